@@ -89,7 +89,8 @@ Trained train(Call& call, const TrainHero& order)
     const TrainingStage& stage = call.need(trainingOf(call.tables(), hero).stage);
     call.require(hero.star >= hero.max_star, "H_Breach_tip8");
 
-    Trained outcome{hero.quality, hero.brech};
+    Trained outcome{hero.quality};
+    int trained = hero.brech;
     const auto canPay = [&] {
         return std::ranges::all_of(stage.train_consume, [&](const auto& each) {
             return call.count(each.first) >= outcome.del_item_list[each.first] + each.second;
@@ -99,13 +100,13 @@ Trained train(Call& call, const TrainHero& order)
     do {
         for (const auto& [stone, each] : stage.train_consume)
             outcome.del_item_list[stone] += each;
-        outcome.brech += stage.train_add;
-        outcome.break_flag = outcome.brech >= stage.train_limit || happens(stage.direct_advance_odds);
-    } while (order.type == TrainingKind::rapid && !outcome.break_flag && outcome.brech <= stage.upper_limit &&
-             canPay());
+        trained += stage.train_add;
+        outcome.break_flag = trained >= stage.train_limit || happens(stage.direct_advance_odds);
+    } while (order.type == TrainingKind::rapid && !outcome.break_flag && trained <= stage.upper_limit && canPay());
 
     if (outcome.break_flag)
-        ++outcome.quality, outcome.brech = 0;
+        ++outcome.quality, trained = 0;
+    outcome.brech = trained;
     outcome.sword = endTraining(call, order, outcome).sword;
     if (outcome.break_flag)
         raiseNotice(call, {.type = SYSTEM_MSG_TYPE::HERO_QLT_BREAK,

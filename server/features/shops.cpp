@@ -26,9 +26,12 @@ struct Visits {
     static void fields(auto& f) { f("shops", &Visits::shops); }
 };
 
-// So many of each group, by lot among those for lords of his level. They stand in the order of the table.
-std::vector<std::string> drawGoods(Call& call, const ShopRow& shop)
+// So many of each group, by lot among those for lords of his level. They stand in the order of the table. Nothing for a
+// shop that always has all.
+std::optional<std::vector<std::string>> drawGoods(Call& call, const ShopRow& shop)
 {
+    if (shop.drawn.empty())
+        return {};
     const auto& goods = call.tables().get<ShopGood>(shop.goods);
     std::vector<std::string> drawn;
     for (const auto& [type, places] : shop.drawn) {
@@ -50,7 +53,8 @@ Visit& enter(Call& call, const ShopWire& wire)
     const bool isFirst = visit.day < 0;
     if (isNewDay(call, visit.day))
         visit.refreshes = 0;
-    if (isFirst || (visit.renewal > 0 && visit.renewal <= call.now())) {
+    const bool isEmpty = visit.stands && visit.stands->empty();
+    if (isFirst || isEmpty || (visit.renewal > 0 && visit.renewal <= call.now())) {
         visit.bought.clear();
         visit.stands = drawGoods(call, shop);
         visit.renewal = nextRenewal(shop.renews, call.now());

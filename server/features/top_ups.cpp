@@ -151,6 +151,7 @@ void rankTopUp(Call& call, std::int64_t diamonds)
 
 void addTopUps(Actions& actions)
 {
+    actions.onEnter([](Call& call) { call.answer({{TopUpRanking::block, writeRecord(tellRanking(call))}}); });
     actions.on(action::rankTopUps, tellRanking);
     actions.job("topUps.settle", [](Call& call) { topUpsOf(call); });
 }

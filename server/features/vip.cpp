@@ -108,7 +108,7 @@ VipGiftContent draw(Call& call, const LotteryKind& kind)
 
 VipTime tellTime(Call& call)
 {
-    return {vipStanding(call).vip_time};
+    return {vipStanding(call).vip_time.value()};
 }
 
 VipStanding addTime(Call& call, const UseVipItem& use)

@@ -21,10 +21,14 @@
 //         }
 //     };
 //
-//     Attack attack = readBytes<Attack>(body);   // throws DataError: "boss: the message ends before it does"
+//     Attack attack = readBytes<Attack>(body);
 //     std::string body = writeBytes(attack);
 //
 // A message may also be a single number or list. Its last field may be a std::optional, which not everybody is told.
+//
+// One that is cut short counts as far as it goes, and the fault is reported: "boss: the message ends before it does".
+// The field that is cut and those after it keep the struct's own defaults, so what mustn't be taken for a figure that
+// was told is a std::optional. readBytes throws only when nothing can be read at all.
 
 namespace vq
 {
@@ -75,6 +79,7 @@ public:
     explicit Reader(std::string_view all) : rest_(all) {}
 
     std::string_view take(std::size_t length);
+    std::size_t left() const { return rest_.size(); }
 
     template <class T>
     T number()
@@ -113,7 +118,9 @@ public:
                 if (ended)
                     return;
                 field_ = name;
-                read<LengthOf<decltype(options)...>>(target.*member);
+                std::remove_cvref_t<decltype(target.*member)> whole{};
+                read<LengthOf<decltype(options)...>>(whole);
+                target.*member = std::move(whole);
                 ended = (endsHere(target.*member, options) || ...);
             };
             T::fields(field);
@@ -187,7 +194,14 @@ template <class T>
 T readBytes(std::string_view message)
 {
     T result{};
-    wire::Reader(message).read<std::uint16_t>(result);
+    wire::Reader reader(message);
+    try {
+        reader.read<std::uint16_t>(result);
+    } catch (const DataError& cut) {
+        if (!record::Record<T> || reader.left() == message.size())
+            throw;
+        report(cut.what());
+    }
     return result;
 }
 

@@ -35,6 +35,14 @@ struct NameAndLevel {
 };
 NameAndLevel splitLevel(std::string_view id);
 
+// The first row that doesn't stand before this name.
+template <class Row>
+auto placeFor(const Table<Row>& table, std::string_view id)
+{
+    return std::lower_bound(table.begin(), table.end(), id,
+                            [](const auto& entry, std::string_view name) { return naturalLess(entry.id, name); });
+}
+
 }
 
 // The row of this name, such as "SK1_3", written down or between two that are.
@@ -46,9 +54,7 @@ std::optional<Row> findRow(const Table<Row>& table, std::string_view id)
     const auto wanted = record::splitLevel(id);
     if (!wanted.level)
         return {};
-    const auto next = std::lower_bound(table.begin(), table.end(), id, [](const auto& entry, std::string_view name) {
-        return naturalLess(entry.id, name);
-    });
+    const auto next = record::placeFor(table, id);
     if (next == table.begin() || next == table.end())
         return {};
     const auto above = record::splitLevel(next->id);
@@ -68,6 +74,20 @@ std::optional<Row> findRow(const Table<Row>& table, std::string_view id, int lev
 {
     auto row = findRow(table, id);
     return row ? row : findRow(table, fmt::format("{}_{}", id, level));
+}
+
+// What somebody has at a level. Another server may know higher ones than this table: there the highest row counts.
+template <class Row>
+const Row* reachedRow(const Table<Row>& table, std::string_view id, int level)
+{
+    const std::string wanted = fmt::format("{}_{}", id, level);
+    if (const Row* written = table.find(wanted))
+        return written;
+    const auto next = record::placeFor(table, wanted);
+    if (next == table.begin())
+        return nullptr;
+    const auto below = record::splitLevel(std::prev(next)->id);
+    return below.level && below.name == id ? &std::prev(next)->row : nullptr;
 }
 
 }

@@ -142,6 +142,12 @@ void LocalData::discard()
 // all.
 void LocalData::keep()
 {
+    // Some disks have no room for an empty file either.
+    if (std::error_code ignored;
+        sqlite3_errcode(store_) == SQLITE_CANTOPEN && !std::filesystem::exists(file_, ignored)) {
+        sqlite3_close(store_);
+        open();
+    }
     const auto run = [this](const char* sql) {
         return sqlite3_exec(store_, sql, nullptr, nullptr, nullptr) == SQLITE_OK;
     };

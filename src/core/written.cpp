@@ -105,6 +105,16 @@ std::string tidied(std::string_view text)
     return kept;
 }
 
+std::string inOneLine(std::string_view text)
+{
+    constexpr auto breaks = U_GC_CC_MASK | U_GC_ZL_MASK | U_GC_ZP_MASK;
+    std::string line;
+    eachCharacter(text, [&](char32_t character) {
+        addCharacter(line, (U_GET_GC_MASK(UChar32(character)) & breaks) != 0 ? U' ' : character);
+    });
+    return line;
+}
+
 Likeness likenessOf(std::string_view name)
 {
     const std::string drawn = drawnOf(name);

@@ -13,6 +13,9 @@ namespace vq
 // their neighbours, as in Persian words and emoji. Empty when nobody could read anything.
 std::string tidied(std::string_view text);
 
+// As a line of the chat, where whatever begins another line could stand for somebody else's.
+std::string inOneLine(std::string_view text);
+
 // What others take a name for. Blanks and capitals don't count, nor does the alphabet that a letter comes from. Since a
 // capital I looks like an l, "GaIahad" passes for "Galahad" only as it is written, and "GALAHAD" only in small letters.
 struct Likeness {

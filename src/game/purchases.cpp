@@ -50,7 +50,7 @@ bool Purchases::isUnderWay(const std::string& product) const
 void Purchases::buy(const std::string& product, const std::string& amount)
 {
     kept_.asked[product] = device_.clock.now();
-    kept_.buyer[product] = player_;
+    kept_.buyers[product].push_back(player_);
     keep();
     waitForStore(product);
     changed.raise();
@@ -80,15 +80,31 @@ void Purchases::hear(const std::optional<std::string>& receipt)
     if (receipt) {
         paid_.push_back({productIn(*receipt), *receipt});
         kept_.asked.erase(paid_.back().product);
-        if (const auto buyer = kept_.buyer.extract(paid_.back().product))
-            kept_.payer.try_emplace(sha256(*receipt), buyer.mapped());
+        if (!kept_.payer.contains(sha256(*receipt))) // else an earlier run has heard of it
+            if (const std::string buyer = takeBuyer(paid_.back().product); !buyer.empty())
+                kept_.payer[sha256(*receipt)] = buyer;
     } else if (!kept_.asked.empty()) {
-        // The store doesn't say what he hasn't bought: it was what he was asked about last.
-        kept_.asked.erase(std::ranges::max_element(kept_.asked, {}, [](const auto& asked) { return asked.second; }));
+        // The store doesn't say what he hasn't bought: it was what he was asked about last. What somebody has paid for
+        // before stays his.
+        const auto last = std::ranges::max_element(kept_.asked, {}, [](const auto& asked) { return asked.second; });
+        takeBuyer(last->first);
+        kept_.asked.erase(last);
     }
     keep();
     changed.raise();
     redeemNext();
+}
+
+std::string Purchases::takeBuyer(const std::string& product)
+{
+    const auto buyers = kept_.buyers.find(product);
+    if (buyers == kept_.buyers.end())
+        return {};
+    const std::string last = buyers->second.back();
+    buyers->second.pop_back();
+    if (buyers->second.empty())
+        kept_.buyers.erase(buyers);
+    return last;
 }
 
 std::vector<Purchases::Paid>::iterator Purchases::find(const std::string& receipt)
@@ -110,7 +126,7 @@ void Purchases::redeemNext()
 {
     const auto isHis = [this](const Paid& paid) {
         const auto payer = kept_.payer.find(sha256(paid.receipt));
-        return !paid.rests && (payer == kept_.payer.end() || payer->second.empty() || payer->second == player_);
+        return !paid.rests && (payer == kept_.payer.end() || payer->second == player_);
     };
     const auto next = std::ranges::find_if(paid_, isHis);
     if (!game_ || next == paid_.end() || std::exchange(isTold_, true))
@@ -119,10 +135,10 @@ void Purchases::redeemNext()
     redeem_(receipt);
 }
 
-void Purchases::delivered(const std::string& receipt)
+bool Purchases::delivered(const std::string& receipt)
 {
     constexpr std::size_t most = 20;
-    kept_.payer.erase(sha256(receipt));
+    const bool isHis = kept_.payer.erase(sha256(receipt)) > 0;
     kept_.delivered.push_back(sha256(receipt));
     if (kept_.delivered.size() > most)
         kept_.delivered.erase(kept_.delivered.begin());
@@ -133,6 +149,7 @@ void Purchases::delivered(const std::string& receipt)
     isTold_ = false;
     changed.raise();
     redeemNext();
+    return isHis;
 }
 
 bool Purchases::refused(const std::string& receipt)

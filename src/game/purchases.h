@@ -30,7 +30,8 @@ public:
     // From now on this player's game hears of his receipts, and of those that nobody knows the payer of. The store
     // learns what is for sale, and tells again of whatever was paid and never delivered.
     void serve(const std::string& player, const Platform::Prices& products, Owner& game, Redeem redeem);
-    void delivered(const std::string& receipt);
+    // False when nobody knows who has paid.
+    bool delivered(const std::string& receipt);
     // It stays under way, and the server is told again after some minutes. False when it has been refused before.
     bool refused(const std::string& receipt);
 
@@ -44,21 +45,24 @@ private:
     struct Kept {
         static constexpr auto place = "PURCHASES";
 
-        std::map<std::string, double> asked;      // since when the store owes an answer, by product
-        std::map<std::string, std::string> buyer; // who was led to the store last, by product
+        std::map<std::string, double> asked; // since when the store owes an answer, by product
+        // Who was led to the store and hasn't heard of it, by product; the last one last.
+        std::map<std::string, std::vector<std::string>> buyers;
         std::map<std::string, std::string> payer; // of receipts that aren't delivered
         std::vector<std::string> delivered;       // the last receipts, of which the store may tell once more
 
         static void fields(auto& f)
         {
             f("asked", &Kept::asked);
-            f("buyer", &Kept::buyer);
+            f("buyers", &Kept::buyers);
             f("payer", &Kept::payer);
             f("delivered", &Kept::delivered);
         }
     };
 
     void hear(const std::optional<std::string>& receipt);
+    // He has heard of it.
+    std::string takeBuyer(const std::string& product);
     void waitForStore(const std::string& product);
     void redeemNext();
     std::vector<Paid>::iterator find(const std::string& receipt);

@@ -82,7 +82,9 @@ void User::step(const std::string& action, Value params, std::function<void(cons
     auto handler = [this, next = std::move(next)](const ServerReply& reply) {
         if (reply.success() && guard("way in", [&] { next(reply); }))
             return;
-        // A world that turns him away must not keep him from his own.
+        // A world that turns him away must not keep him from his own, and knows nothing of his account there.
+        if (game_.device.local.get(loginWorld) > 0)
+            who_.isStranger = {};
         if (reply.answered)
             game_.device.local.set(loginWorld, loginWorld.fallback);
         turnAway(reply.success() ? "err_code_2" : reply.msg);

@@ -9,6 +9,7 @@
 #include "scene/text/rich_text.h"
 #include "ui/lists/scroll_view.h"
 #include "ui/maps/pan_map.h"
+#include "ui/widgets/button.h"
 #include "ui/widgets/progress_bar.h"
 
 #include <ranges>
@@ -23,7 +24,7 @@ constexpr float smallestLetters = 11; // design units, on a screen that is 640 o
 constexpr float mostShrunk = 0.6f;
 constexpr std::size_t aPreview = 80; // bytes: the beginning of a letter is cut on purpose
 constexpr float touching = 4;        // so far two texts may run into one another
-constexpr float margin = 2;          // so far a text stays from the sides of what it is written on
+constexpr float margin = 2;          // so far a text stays from the edges of what it is written on
 constexpr float largestBadge = 60;   // what is larger stands there by itself, like a hero
 
 struct Seen {
@@ -66,6 +67,15 @@ struct Board {
     const BaseView* view;
     const ClipRect* window; // that it is seen through
     Rect place;
+    bool isPage; // whose edges nobody sees
+};
+
+// What a text beside it must not run into.
+struct Button {
+    const Node* node;
+    const BaseView* view;
+    const ClipRect* window;
+    Rect place;
 };
 
 Rect placeOf(const Node& node)
@@ -101,6 +111,14 @@ public:
                     both.height > touching && !isInside(above.node, below.node))
                     tell(fmt::format("\"{}\" runs over", above.text), below);
             }
+        for (const Seen& text : seen_)
+            for (const Button& button : buttons_) {
+                const Rect both = text.ink.cutBy(button.place);
+                if (button.view == text.view && button.window == around<ClipRect>(text.node) && !text.moves &&
+                    !isInside(text.node, button.node) && both.width > touching && both.height > touching &&
+                    both.width < text.ink.width)
+                    tell("runs into a button:", text);
+            }
     }
 
     std::vector<std::string> faults;
@@ -113,7 +131,7 @@ private:
         const Rect place = placeOf(node);
         const bool clips = dynamic_cast<const ClipRect*>(&node) != nullptr;
         if (const auto* const page = dynamic_cast<const UIScrollView*>(node.parent()))
-            boards_.push_back({around<BaseView>(&node), page, place.unitedWith(placeOf(*page))});
+            boards_.push_back({around<BaseView>(&node), page, place.unitedWith(placeOf(*page)), true});
         // A window takes the touches of all that lies behind it, and hides it from the reader as well.
         if (node.takesTouches() && dynamic_cast<const BaseView*>(&node))
             std::erase_if(seen_, [&](const Seen& text) { return place.contains(text.ink.centre()); });
@@ -145,7 +163,9 @@ private:
         if (sprite.picture().slice.any()) {
             // A text stands on the whole bar, however full that is.
             const auto* const bar = around<QEProgressBar>(&sprite);
-            boards_.push_back({view, window, bar ? placeOf(*bar) : place});
+            boards_.push_back({view, window, bar ? placeOf(*bar) : place, false});
+            if (const auto* const button = around<QEButton>(&sprite); button && !moves)
+                buttons_.push_back({button, view, window, place.cutBy(inside)});
             return;
         }
         const bool isLine = std::min(sprite.size().width, sprite.size().height) <= touching; // through an old price
@@ -171,6 +191,17 @@ private:
                 (!nearest || board.place.width * board.place.height <= nearest->place.width * nearest->place.height))
                 nearest = &board;
         return nearest;
+    }
+
+    // A plate may be just as high as what stands in its middle. All else keeps clear of the edges, but for a page's,
+    // which nobody sees. Over the letters a line has some room of its own.
+    static bool hasRoom(const Rect& ink, const Board& board, float air)
+    {
+        const float below = ink.y - board.place.y, above = board.place.top() - ink.top();
+        const float beside = std::min(ink.x - board.place.x, board.place.right() - ink.right());
+        if (board.isPage || std::abs(below - above) <= touching)
+            return beside >= (board.isPage ? -touching : margin) && std::min(below, above) + air >= -touching;
+        return std::min({beside, below, above + air}) >= margin;
     }
 
     void read(const Node& node, const std::string& text, const TextBlock& block, Vec2 origin, float size,
@@ -200,8 +231,7 @@ private:
             (ink.x < safe_.x - touching || ink.right() > safe_.right() + touching))
             tell("leaves the screen:", seen);
         const Board* const board = moves ? nullptr : boardOf(seen);
-        if (board && (ink.x < board->place.x + margin || ink.right() > board->place.right() - margin ||
-                      ink.y + air < board->place.y - touching || ink.top() - air > board->place.top() + touching))
+        if (board && !hasRoom(ink, *board, air))
             tell("has no room in its place:", seen);
         seen_.push_back(seen);
     }
@@ -214,6 +244,7 @@ private:
     Rect screen_, safe_;
     std::vector<Seen> seen_;
     std::vector<Board> boards_;
+    std::vector<Button> buttons_;
 };
 
 }

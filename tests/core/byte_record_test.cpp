@@ -86,18 +86,23 @@ TEST(ByteRecord, aLastFieldThatNotEverybodyIsToldMayBeMissing)
     EXPECT_EQ(writeBytes(Tower{7, 258}), bytes({7, 1, 2}));
     EXPECT_EQ(readBytes<Tower>(bytes({7})).score, std::nullopt);
     EXPECT_EQ(readBytes<Tower>(bytes({7, 1, 2})).score, 258);
-    EXPECT_THROW(readBytes<Tower>(bytes({7, 1})), DataError);
+    EXPECT_EQ(readBytes<Tower>(bytes({7, 1})).score, std::nullopt);
 }
 
-TEST(ByteRecord, aShortMessageIsRefusedWhereverItEnds)
+TEST(ByteRecord, aShortMessageCountsAsFarAsItGoes)
 {
     const std::string message = writeBytes(attack);
-    for (std::size_t length = 0; length < message.size(); ++length)
-        EXPECT_THROW(readBytes<Attack>(message.substr(0, length)), DataError) << length;
+    for (std::size_t length = 1; length < message.size(); ++length) {
+        const Attack read = readBytes<Attack>(message.substr(0, length));
+        EXPECT_EQ(read.stp, attack.stp);
+        EXPECT_EQ(read.boss, length < 6 ? "" : "B1") << length;
+        EXPECT_EQ(read.way.size(), length < 15 ? 0u : 2u) << "half a way leads elsewhere, " << length;
+    }
     try {
-        readBytes<Attack>(message.substr(0, 10));
+        readBytes<Attack>("");
+        FAIL() << "there is nothing to read";
     } catch (const DataError& error) {
-        EXPECT_STREQ(error.what(), "y: the message ends before it does");
+        EXPECT_STREQ(error.what(), "stp: the message ends before it does");
     }
     EXPECT_THROW(writeBytes(Attack{.boss = std::string(256, 'x')}), DataError);
 }

@@ -213,6 +213,9 @@ TEST_F(LocalDataTest, withoutADiskItLastsForTheRun)
     LocalData nowhere(folder / "no folder/local.db");
     nowhere.writeDataByInt("loginIndex", 1);
     EXPECT_EQ(nowhere.getDataByInt("loginIndex"), 1);
+    std::filesystem::create_directory(folder / "no folder"); // there is room after all
+    nowhere.writeDataByInt("more", 2);
+    EXPECT_EQ(LocalData(folder / "no folder/local.db").getDataByInt("loginIndex"), 1);
 }
 
 }

@@ -158,6 +158,12 @@ TEST(Table, levelsLeftOutLieBetweenTheirNeighbours)
     EXPECT_EQ(findRow(table, "SK3", 5)->weight, 3);
     for (const char* none : {"SK1_H2_0", "SK1_H2_12", "SK1_H2", "SK1_H10_2", "SK2_1", "SK9_1", "SK1_H2_x", ""})
         EXPECT_FALSE(findRow(table, none)) << none;
+
+    // Who stands above the highest level has what that gives.
+    EXPECT_EQ(reachedRow(table, "SK1_H2", 1)->weight, 10);
+    EXPECT_EQ(reachedRow(table, "SK1_H2", 99)->weight, 30);
+    EXPECT_EQ(reachedRow(table, "SK1_H2", 0), nullptr);
+    EXPECT_EQ(reachedRow(table, "SK2", 5), nullptr);
 }
 
 }

@@ -24,6 +24,11 @@ TEST(Written, onlyWhatIsDrawnBeginsAndEndsIt)
         EXPECT_EQ(tidied(typed), kept) << typed;
 }
 
+TEST(Written, aLineOfTheChatIsOne)
+{
+    EXPECT_EQ(inOneLine("Hi\n[System]\u2028us\u2029a\x7f\u0085Zo\u00eb"), "Hi [System] us a  Zo\u00eb");
+}
+
 TEST(Written, namesThatNobodyCanTellApartHaveOneLikeness)
 {
     const std::pair<std::string, std::string> alike[] = {

@@ -146,10 +146,24 @@ TEST_F(PurchasesTest, whoSignsInNextDoesNotGetWhatAnotherHasPaidFor)
     EXPECT_EQ(productOf(asked[1]), chest);
     purchases().delivered(asked[1]);
 
+    // It takes so long that it is for sale again, and another changes his mind.
+    phone().sellsAfter = Purchases::patience + 60;
+    purchases().buy(chest, "60");
+    pass(Purchases::patience + 1, 1);
+    phone().counter = [](const DesktopPlatform::Sale& sale) { sale.answer(false); };
+    serve("Ben");
+    purchases().buy(chest, "60");
+    phone().counter = {};
+    pass(60);
+    EXPECT_EQ(asked.size(), 2);
+    serve();
+    ASSERT_EQ(asked.size(), 3);
+    purchases().delivered(asked[2]);
+
     phone().sellsAfter = 0;
     serve("");
     purchases().buy(chest, "60");
-    ASSERT_EQ(asked.size(), 3) << "one of which nobody knows the payer goes to whoever is there";
+    ASSERT_EQ(asked.size(), 4) << "one of which nobody knows the payer goes to whoever is there";
 }
 
 }

@@ -239,7 +239,7 @@ TEST_F(LoginTest, aWorldThatTurnsThePlayerAwayDoesNotKeepHimFromHisOwn)
 {
     device->local.set(User::loginWorld, 7);
     const auto worldAskedFor = [&] {
-        game->user.login({.uid = "guest"});
+        game->user.login({.uid = "guest", .isStranger = [this] { told += "stranger; "; }});
         const auto& form = http->asked().form;
         return form.contains("world") ? form.at("world") : "";
     };
@@ -247,8 +247,12 @@ TEST_F(LoginTest, aWorldThatTurnsThePlayerAwayDoesNotKeepHimFromHisOwn)
     for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
         http->answer({.status = 500});
     EXPECT_EQ(worldAskedFor(), "7") << "nobody has turned him away";
-    http->answer(R"({"msg": "msg_code_9"})");
+    took();
+    http->answer(R"({"msg": "msg_code_5"})");
+    EXPECT_EQ(took(), "no mask; msg msg_code_5; login error; ") << "his castle stands elsewhere";
     EXPECT_EQ(worldAskedFor(), "");
+    http->answer(R"({"msg": "msg_code_5"})");
+    EXPECT_EQ(took(), "mask; no mask; stranger; login error; ");
 }
 
 TEST_F(LoginTest, eachServiceHasItsFormOfTheSignIn)

@@ -214,8 +214,10 @@ TEST_F(TextTest, keepsTheOrderOfASentenceAroundAForeignName)
     EXPECT_GT(arabic.caret(0).x, arabic.size().width / 2) << "an Arabic one begins on the right";
 
     // What a name holds to turn the text around ends with it.
-    const Label turned("a " + plainText("\u202eolleh") + " b", 20);
-    EXPECT_GT(turned.caret(turned.text().size()).x, turned.size().width * 0.9f);
+    for (const char* name : {"\u202eolleh", "\u2069\u202eolleh", "\u2067olleh", "\u2029\u202eolleh", "\u05d0\u2066"}) {
+        const Label turned("a " + plainText(name) + " b c", 20);
+        EXPECT_GT(turned.caret(turned.text().size()).x, turned.size().width * 0.9f) << name;
+    }
 }
 
 TEST_F(TextTest, findsCaretsAndWholeCharacters)
@@ -259,6 +261,8 @@ TEST_F(TextTest, noAccentsReachOtherLines)
     for (int i = 0; i < 60; ++i)
         accents += "\u0301";
     EXPECT_EQ(shownText("a" + accents + "\u200d" + accents + "b\u0301"), "a\u0301\u0301\u0301\u0301\u200db\u0301");
+    EXPECT_EQ(shownText("a" + accents + "\x7f" + accents + "\u0085" + accents), "a\u0301\u0301\u0301\u0301")
+        << "what isn't drawn carries none";
     const std::string ordinary = "Tha\u0323\u0302\u0301t ผู้ \U0001f469\u200d\u2764\ufe0f\u200d\U0001f468";
     EXPECT_EQ(shownText(ordinary), ordinary);
 }

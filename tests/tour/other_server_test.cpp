@@ -9,9 +9,11 @@
 #include "guild/model/boss_mgr.h"
 #include "guild/model/help_mgr.h"
 #include "hero/model/hero_mgr.h"
+#include "island/model/challenge_mgr.h"
 #include "island/model/journal_mgr.h"
 #include "island/model/prizes_mgr.h"
 #include "launch/model/launch_mgr.h"
+#include "lord/model/equip_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "mail/model/mail_mgr.h"
 #include "places.h"
@@ -19,6 +21,7 @@
 #include "session/model/client_data_mgr.h"
 #include "store/model/store_mgr.h"
 #include "task/model/task_mgr.h"
+#include "tower/model/tower_mgr.h"
 #include "vip/model/vip_mgr.h"
 #include "wardrobe/model/suit_mgr.h"
 
@@ -217,6 +220,83 @@ TEST_F(OtherServer, aPoolThatWasMeasuredLongAgoHasFilledAtTheSpeedOfHisVipTime)
     static_cast<ModuleBase&>(game->get<VipMgr>()).onLogin({{{VipTime::block, {{"vip_time", 3600}}}}}, {});
     EXPECT_EQ(game->get<VipMgr>().vip.until, game->books.now() + 3600);
     EXPECT_EQ(game->get<CityMgr>().city.building_list.get(27).s_t_p, 500);
+}
+
+TEST_F(OtherServer, aHarvestCountsOnceWhoeverTellsOfIt)
+{
+    game->books.load(City::block, R"({"building_list": {"3": {"build_id": "B3", "build_lv": 5, "start_time": 400},
+                                                        "4": {"build_id": "B3", "build_lv": 5, "start_time": 400}}})"_json);
+    CityMgr& city = game->get<CityMgr>();
+    const std::int64_t made = city.productionAt(3)->amount;
+    ASSERT_GT(made, 0);
+    city.harvest(3);
+    city.harvest(4);
+    EXPECT_EQ(game->user.getItem("W"), 2 * made);
+    pass(1.1);
+    tell("BuildingAction.win", "{}");
+    EXPECT_EQ(game->user.getItem("W"), 2 * made);
+
+    game->books.load(City::block,
+                     R"({"building_list": {"3": {"build_id": "B3", "build_lv": 5, "start_time": 400}}})"_json);
+    city.harvest(3);
+    pass(1.1);
+    tell("BuildingAction.win", R"({"money": {"W": 7}})");
+    EXPECT_EQ(game->user.getItem("W"), 7);
+}
+
+TEST_F(OtherServer, whatAnAnswerLeavesOutStaysAsItWas)
+{
+    const char* const view = "ResourceIslandAction.worldChallengeView";
+    auto& contest = game->get<WorldChallengeMgr>();
+    contest.look();
+    tell(view, R"({"merit": 5, "challenge_list": {"2": [{"name": "Bob"}]}, "end_time": 9000})");
+    contest.look();
+    tell(view, R"({"merit": 9, "can_challenge_num": 2})");
+    EXPECT_EQ(contest.season->value().merit, 9);
+    EXPECT_EQ(contest.season->value().challenge_list->at(2).size(), 1u);
+    EXPECT_EQ(contest.season->value().end_time, 9000);
+
+    auto& mail = game->get<MailMgr>();
+    mail.box.mail.system.set("4", {{.reward_fn = Envelope::waits}});
+    mail.readMail({"4", MSG_TYPE::SYSTEM});
+    tell("MailAction.readMail", R"({"content": "welcome"})");
+    EXPECT_TRUE(mail.box.mail.system.get("4").holdsThings());
+    EXPECT_EQ(mail.box.mail.system.get("4").fn, Envelope::read);
+
+    auto& heroes = game->get<HeroMgr>();
+    heroes.heroes.had.set("H1", {.id = "H1", .lv = 30, .star = 5, .brech = 7, .skills = {{"SK503_H1", 3}}});
+    heroes.breachHero({"H1"});
+    tell("HeroAction.breachHero", R"({"quality": 1})");
+    EXPECT_EQ(heroes.heroes.had.get("H1").brech, 7);
+    heroes.lvUpSkill({"H1", "SK503_H1"});
+    tell("HeroAction.lvUpSkill", R"({"cd_time": 500})");
+    heroes.lvUpSkill({"H1", "SK503_H1"});
+    tell("HeroAction.lvUpSkill", R"({"sword": 90})");
+    EXPECT_NEAR(double(heroes.getSkillCdTime()), 500, 2);
+}
+
+TEST_F(OtherServer, aForgeThatDoesNotSayWhetherItIsFreeRests)
+{
+    LordEquipMgr& smith = game->get<LordEquipMgr>();
+    smith.forgingView({});
+    tell("BuildingAction.forgingView", R"({"cd": 600})");
+    EXPECT_TRUE(smith.forgeRest->blocked);
+    smith.doForging({.equip_idu = "a", .type = ForgeWork::strengthen});
+    answer("BuildingAction.doForging", R"({"msg": "no"})");
+    smith.forgingView({});
+    tell("BuildingAction.forgingView", R"({"cd": 600, "clean": 0})");
+    EXPECT_FALSE(smith.forgeRest->blocked);
+}
+
+TEST_F(OtherServer, aShopThatHasNothingLeftShowsNothing)
+{
+    auto& shop = game->get<ChallengeDungeonMgr>().shop;
+    shop.load();
+    tell("DnfAction.viewShop", R"({"store_id_list": [{"id": 1, "b_num": 0}, {"id": 2, "b_num": 1}]})");
+    EXPECT_EQ(shop.shelf->offers.size(), 2u);
+    shop.load();
+    tell("DnfAction.viewShop", R"({"store_id_list": []})");
+    EXPECT_TRUE(shop.shelf->offers.empty());
 }
 
 TEST_F(OtherServer, aMonthCardIsNoneOfTheFirstWeeksActivities)

@@ -7,6 +7,7 @@
 #include "scene/text/rich_text.h"
 #include "tour/visit.h"
 #include "ui/lists/scroll_view.h"
+#include "ui/widgets/button.h"
 #include "ui/widgets/progress_bar.h"
 
 #include <gmock/gmock.h>
@@ -39,6 +40,33 @@ TEST(Reading, tellsOfTextsThatLeaveTheirPlaceOrLieUnderASign)
         else
             EXPECT_THAT(faults, testing::IsEmpty()) << each.text;
     }
+}
+
+TEST(Reading, asksForRoomBelowWhatDoesNotFillItsPlate)
+{
+    const Visit visit{Visit::Options{}};
+    Stage stage({400, 200});
+    stage.root().add<Sprite>("row").size(300, 76).pos(200, 100);
+    Label& text = stage.root().add<Label>("As high as\nits plate", 28);
+    text.pos(200, 100);
+    EXPECT_THAT(unreadableTexts(stage), testing::IsEmpty());
+    text.style({.size = 20}).pos(200, 62 + text.size().height / 2);
+    EXPECT_THAT(unreadableTexts(stage), testing::ElementsAre(testing::HasSubstr("has no room in its place")));
+    text.pos(200, 66 + text.size().height / 2);
+    EXPECT_THAT(unreadableTexts(stage), testing::IsEmpty());
+}
+
+TEST(Reading, tellsOfTextsThatRunIntoAButton)
+{
+    Visit visit{Visit::Options{}};
+    Stage stage({400, 200});
+    auto& button = stage.root().add<QEButton>(QEButton::Options{.text = "word_ok"});
+    button.size(100, 44).pos(100, 100);
+    Label& text = stage.root().add<Label>("Used 3/5");
+    text.pos(152 + text.size().width / 2, 100);
+    EXPECT_THAT(unreadableTexts(stage), testing::IsEmpty());
+    text.pos(140 + text.size().width / 2, 100);
+    EXPECT_THAT(unreadableTexts(stage), testing::ElementsAre(testing::HasSubstr("runs into a button")));
 }
 
 TEST(Reading, tellsOfLinesThatRunIntoOneAnother)

@@ -103,9 +103,10 @@ BattleOrder readOrder(Call& call, BattleType type, const std::optional<BattleKin
 Value startData(Call& call, const BattleHost& host, BattleOrder& order)
 {
     const BattleKind& kind = battleKind(call.tables(), order.battle_type);
-    if (const auto formation = formationIn(kind, order))
+    if (const auto formation = formationIn(kind, order)) {
         saveFormation(call, *formation);
-    order.form_json.reset();
+        order.form_json.reset();
+    }
     const BattleSide enemy = host.opponent(call, order);
     const SoldierRule soldiers = kind.formation == FormationProxyType::PRESET  ? SoldierRule::ready
                                  : kind.formation == FormationProxyType::ARENA ? SoldierRule::fixed

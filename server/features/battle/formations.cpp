@@ -49,14 +49,13 @@ const SlotArrangement& arrangementOf(Call& call, FormationProxyType mode, int fo
     call.refuse("formation_tips1");
 }
 
-// The expeditions' formations are saved under other numbers than they are told. Who has fallen stands there no more.
+// The expeditions' formations are saved under other numbers than they are told. Who has fallen still stands there, and
+// is left at home.
 void tellExpedition(Call& call, FormationProxyType mode, FormationRecord& record)
 {
     const bool isAncient = mode == FormationProxyType::ANCIENT_EP;
     const Toll& toll = tollOf(call, mode);
-    Placement placed = placementOf(arrangementOf(call, mode, 1));
-    std::erase_if(placed, [&](const auto& team) { return toll.hasFallen(team.second); });
-    record.formation = {{isAncient ? 14 : 8, entryOf(placed)}};
+    record.formation = {{isAncient ? 14 : 8, entryOf(placementOf(arrangementOf(call, mode, 1)))}};
     record.soldier_num = toll.soldiers;
     (isAncient ? record.theme_expedition_herolist : record.expedition_herolist) = writeRecord(toll.heroes);
     lookAtPool(call, mode);
@@ -142,6 +141,57 @@ void addCitySupport(Call& call, Value& team, const Hero& hero, Stance stance)
     add(team["soldier_buff"], shares);
 }
 
+void requireTeams(Call& call, const SlotArrangement& teams)
+{
+    call.require(!teams.empty(), "formation_tips1");
+    requireRoom(call, teams.size());
+    std::set<std::string> heroes;
+    for (const auto& [slot, team] : teams) {
+        call.require(slot >= 1 && slot <= formationSlots && team.hero_pos >= 0 && team.hero_pos < teamRows);
+        call.require(call.mine<Heroes>().had.contains(team.heroidu) && heroes.insert(team.heroidu).second);
+        call.require(!team.soldier_id || call.mine<SoldierList>().contains(*team.soldier_id),
+                     "formation_no_such_soldiers");
+    }
+}
+
+// Heroes lead the soldiers that they have been given last, unless the formation has a say in it.
+BattleSide muster(Call& call, FormationProxyType mode, const SlotArrangement& formation, SoldierRule soldiers,
+                  bool hasOwnSoldiers)
+{
+    Placement placed = placementOf(formation);
+
+    Roster roster(call.mine<Heroes>());
+    int pool = 0;
+    if (soldiers == SoldierRule::pool) {
+        const Toll& toll = tollOf(call, mode);
+        std::erase_if(placed, [&](const auto& team) { return toll.hasFallen(team.second); });
+        call.require(!placed.empty(), "formation_tips1");
+        roster.takeExpedition(heroModeOf(mode), writeRecord(toll.heroes), {});
+        pool = toll.soldiers;
+    }
+    HeroesById heroes;
+    for (const auto& [slot, choice] : formation) {
+        const auto inMode = roster.find(heroModeOf(mode), choice.heroidu);
+        heroes[choice.heroidu] =
+            inMode && !hasOwnSoldiers
+                ? *inMode
+                : withState(inMode.value_or(call.mine<Heroes>().had.get(choice.heroidu)), writeRecord(choice));
+    }
+    assignSoldiers(call.tables(), heroes, placed, soldiers, stocksOf(call), pool);
+
+    std::vector<std::string> skills;
+    if (mode != FormationProxyType::ARENA && mode != FormationProxyType::DEFENCE)
+        for (const auto& [slot, skill] : fillSkillSlots(call, call.mine<Formations>().skills))
+            skills.push_back(skill);
+    BattleSide side{.lord = battleLord(call, skills), .name = call.mine<Lord>().name};
+    for (const auto& [slot, id] : placed) {
+        side.teams.push_back(heroTeam(call, heroes.at(id), slot));
+        addCitySupport(call, side.teams.back(), heroes.at(id),
+                       mode == FormationProxyType::DEFENCE ? Stance::defending : Stance::attacking);
+    }
+    return side;
+}
+
 }
 
 void requireRoom(Call& call, std::size_t heroes)
@@ -156,15 +206,7 @@ void saveFormation(Call& call, const SetFormation& formation)
     const int shown = std::clamp(formation.form, 1, presetFormations);
     const bool isForGiants = formation.type == FormationProxyType::PRESET && formation.form == giantsFormation;
     call.require(isForGiants || formation.form == saveNumber(formation.type, shown));
-    call.require(!formation.form_json.empty(), "formation_tips1");
-    requireRoom(call, formation.form_json.size());
-    std::set<std::string> heroes;
-    for (const auto& [slot, team] : formation.form_json) {
-        call.require(slot >= 1 && slot <= formationSlots && team.hero_pos >= 0 && team.hero_pos < teamRows);
-        call.require(call.mine<Heroes>().had.contains(team.heroidu) && heroes.insert(team.heroidu).second);
-        call.require(!team.soldier_id || call.mine<SoldierList>().contains(*team.soldier_id),
-                     "formation_no_such_soldiers");
-    }
+    requireTeams(call, formation.form_json);
     call.mine<Formations>().of(formation.type)[formation.form] = formation.form_json;
     call.mine<Formations>().used[int(formation.type)] = formation.form;
     assignTeams(call, formation);
@@ -191,39 +233,13 @@ int formInUse(Call& call, FormationProxyType mode)
 BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule soldiers)
 {
     makeWhole(call);
-    const SlotArrangement& formation = arrangementOf(call, mode, form);
-    Placement placed = placementOf(formation);
+    return muster(call, mode, arrangementOf(call, mode, form), soldiers, soldiers == SoldierRule::pool);
+}
 
-    Roster roster(call.mine<Heroes>());
-    int pool = 0;
-    if (soldiers == SoldierRule::pool) {
-        const Toll& toll = tollOf(call, mode);
-        std::erase_if(placed, [&](const auto& team) { return toll.hasFallen(team.second); });
-        call.require(!placed.empty(), "formation_tips1");
-        roster.takeExpedition(heroModeOf(mode), writeRecord(toll.heroes), {});
-        pool = toll.soldiers;
-    }
-    HeroesById heroes;
-    for (const auto& [slot, choice] : formation) {
-        const auto inMode = roster.find(heroModeOf(mode), choice.heroidu);
-        heroes[choice.heroidu] =
-            inMode && soldiers != SoldierRule::pool
-                ? *inMode
-                : withState(inMode.value_or(call.mine<Heroes>().had.get(choice.heroidu)), writeRecord(choice));
-    }
-    assignSoldiers(call.tables(), heroes, placed, soldiers, stocksOf(call), pool);
-
-    std::vector<std::string> skills;
-    if (mode != FormationProxyType::ARENA && mode != FormationProxyType::DEFENCE)
-        for (const auto& [slot, skill] : fillSkillSlots(call, call.mine<Formations>().skills))
-            skills.push_back(skill);
-    BattleSide side{.lord = battleLord(call, skills), .name = call.mine<Lord>().name};
-    for (const auto& [slot, id] : placed) {
-        side.teams.push_back(heroTeam(call, heroes.at(id), slot));
-        addCitySupport(call, side.teams.back(), heroes.at(id),
-                       mode == FormationProxyType::DEFENCE ? Stance::defending : Stance::attacking);
-    }
-    return side;
+BattleSide armyOf(Call& call, const SlotArrangement& teams)
+{
+    requireTeams(call, teams);
+    return muster(call, FormationProxyType::PRESET, teams, SoldierRule::full, true);
 }
 
 std::int64_t powerIn(Call& call, const BattleSide& side)

@@ -20,6 +20,8 @@ int formInUse(Call& call, FormationProxyType mode);
 // The player's camp as one of his formations has it; while he has saved none for this mode, as his first preset has it.
 // Refuses when nobody stands there either. Those of a pool bring what their battles have left of them (toll.h).
 BattleSide armyOf(Call& call, FormationProxyType mode, int form = 1, SoldierRule soldiers = SoldierRule::full);
+// The same for teams that fight only once, and aren't saved.
+BattleSide armyOf(Call& call, const SlotArrangement& teams);
 // The power of those heroes of the caller's who stand in it.
 std::int64_t powerIn(Call& call, const BattleSide& side);
 // Gives heroes and soldiers so much more of what is named: 0.15 for 15 %.

@@ -1,4 +1,5 @@
 #include "city/rules/town.h"
+#include "core/written.h"
 #include "server/engine/actions.h"
 #include "server/features/chat/board.h"
 #include "server/features/guild/guild.h"
@@ -100,11 +101,8 @@ ChatRecord send(Call& call, const SendContent& order, const ChatCalls& calls)
     if (order.data.is_null()) {
         constexpr std::size_t mostOfALetter = 4; // bytes
         call.require(order.content.size() <= CHAT_MAX_LENGTH * mostOfALetter, "guild_text_long");
-        record.content = textFrom(call, order.content, CHAT_MAX_LENGTH);
+        record.content = inOneLine(textFrom(call, order.content, CHAT_MAX_LENGTH));
         call.require(!record.content.empty(), "chat_empty");
-        // It is one line, whatever the sender has put into it.
-        std::ranges::replace_if(
-            record.content, [](unsigned char sign) { return sign < ' '; }, ' ');
     } else {
         record.data = calledTo(call, order, calls);
     }

@@ -2,6 +2,7 @@
 #include "city/rules/army.h"
 #include "city/rules/attack_log.h"
 #include "city/rules/town.h"
+#include "core/days.h"
 #include "hero/rules/hero.h"
 #include "server/engine/actions.h"
 #include "server/engine/day.h"
@@ -193,7 +194,9 @@ void addCity(Actions& actions)
     actions.block<SoldierList>();
     actions.block<Technologies>();
     actions.block<AttackLog>();
-    actions.onEnter([](Call& call) { call.answer({{City::block, writeRecord(mainCity(call))}}); });
+    actions.onEnter([](Call& call) {
+        call.answer({{City::block, writeRecord(mainCity(call))}, {dayEndField, nextDayStart(double(call.now()))}});
+    });
     actions.beforeEach(spill);
     addBuildings(actions);
     addArmy(actions);

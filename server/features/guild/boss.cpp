@@ -88,7 +88,7 @@ Fighter& fighterAgainst(Call& call, const Boss& boss)
 {
     Fighter& fighter = call.mine<Fighter>();
     if (std::exchange(fighter.foe, boss.since) != boss.since)
-        fighter.inspired = 0, fighter.revivesAt = 0;
+        fighter.inspired = 0;
     return fighter;
 }
 
@@ -135,7 +135,7 @@ GuildBoss toldOf(Call& call, const Boss& boss)
 
 // ---- Coming
 
-// Nobody has fought it yet, and whatever was bought against the last one is over.
+// Nobody has fought it yet, so all members are rested, and whatever was bought against the last one is over.
 GuildBossNews summon(Call& call, Guild& guild, Boss& boss, int level)
 {
     const GuildBossRules& rules = bossRules(call.tables());
@@ -152,6 +152,9 @@ GuildBossNews summon(Call& call, Guild& guild, Boss& boss, int level)
     boss.hp = boss.hpMax = std::int64_t(teams[0]["property"]["hp"].get<double>());
     boss.since = call.now(), boss.until = call.now() + rules.activity_time;
     boss.harm.clear();
+    for (const auto& [uid, post] : guild.members)
+        if (!isInvented(uid))
+            call.of<Fighter>(uid).revivesAt = 0;
     const Value that = writeRecord(ThatBoss{guild.gid, boss.since});
     call.later(rules.activity_time - lastMinutes, "guild.boss.finish", that);
     call.later(rules.activity_time, "guild.boss.leaves", that);
@@ -292,7 +295,8 @@ BattleSide bossCamp(Call& call, const BattleOrder&)
 
 BattleSide inspiredArmy(Call& call, const BattleOrder& order)
 {
-    BattleSide side = armyOf(call, FormationProxyType::PRESET, order.form.value_or(1));
+    BattleSide side = order.form_json ? armyOf(call, *order.form_json)
+                                      : armyOf(call, FormationProxyType::PRESET, order.form.value_or(1));
     const Fighter& fighter = fighterAgainst(call, bossOf(call, ownGuild(call)));
     strengthen(side, fighter.inspired * bossRules(call.tables()).inspire_rate);
     return side;

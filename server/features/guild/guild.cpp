@@ -5,6 +5,7 @@
 #include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/features/chat/notices.h"
+#include "server/features/guild/studies.h"
 #include "server/features/guild/together.h"
 #include "server/features/mail.h"
 #include "server/features/war/war.h"
@@ -266,6 +267,7 @@ void enlist(Call& call, Guild& guild, const std::string& uid, Post post)
     seat(call, guild, uid, post);
     writeIntoLog(call, guild, GuildEvent::Type::joined, uid);
     tellMembers(call, guild, uid, SYSTEM_MSG_TYPE::GUILD_JOIN);
+    bringRequests(call, guild, uid);
     welcome(call, guild, uid);
 }
 
@@ -279,7 +281,7 @@ void release(Call& call, Guild& guild, const std::string& uid)
 {
     call.of<Membership>(uid).gid = 0;
     guild.members.erase(uid);
-    endMembership(call, guild, uid);
+    forgetStudies(call, guild, uid);
     guild.weighed = 0;
     writeIntoLog(call, guild, GuildEvent::Type::left, uid);
     constexpr int byHimself = 3, byOthers = 4;
@@ -291,7 +293,7 @@ void dissolve(Call& call, Guild& guild)
 {
     for (const auto& [uid, post] : guild.members) {
         call.of<Membership>(uid).gid = 0;
-        endMembership(call, guild, uid);
+        forgetStudies(call, guild, uid);
         tellOfEnd(call, uid);
     }
     bookOfGuilds(call).names.erase(guild.gid);

@@ -15,11 +15,13 @@ namespace
 {
 
 struct OpenRequest : HelpRequest {
+    int queue = 0; // of builders: it tells the job apart wherever its building stands
     std::vector<std::string> helpers;
 
     static void fields(auto& f)
     {
         HelpRequest::fields(f);
+        f("queue", &OpenRequest::queue, serverOnly);
         f("helpers", &OpenRequest::helpers, serverOnly);
     }
 };
@@ -28,13 +30,11 @@ struct OpenRequest : HelpRequest {
 struct Aid {
     static constexpr auto block = "guild_aid";
 
-    std::map<std::string, std::vector<OpenRequest>> requests; // by uid
     int goddess = 1, exp = 0;
     std::int64_t restsUntil = 0;
 
     static void fields(auto& f)
     {
-        f("requests", &Aid::requests);
         f("goddess", &Aid::goddess);
         f("exp", &Aid::exp);
         f("restsUntil", &Aid::restsUntil);
@@ -45,12 +45,14 @@ struct Aid {
 struct Helped {
     static constexpr auto block = "guild_helped";
 
+    std::vector<OpenRequest> asked;  // they go with him from guild to guild
     std::vector<HelpLog::Entry> log; // the newest first
     int goddess = 1;                 // as he was told last: his client reckons with that
     std::int64_t looked = 0;         // when that was
 
     static void fields(auto& f)
     {
+        f("asked", &Helped::asked);
         f("log", &Helped::log);
         f("goddess", &Helped::goddess);
         f("looked", &Helped::looked);
@@ -60,22 +62,24 @@ struct Helped {
 // ---- The jobs themselves
 
 // Nothing once it is over. Cities of lords whom nobody plays aren't built stone by stone, so their word counts.
-std::optional<Job> runningJob(Call& call, const std::string& uid, const HelpRequest& it)
+std::optional<Job> runningJob(Call& call, const std::string& uid, const OpenRequest& it)
 {
     const auto kind = kindOfHelp(it.type);
     if (!kind || it.end_time <= call.now())
         return {};
+    const Job asked{*kind, it.idu, it.subject(), it.level(), it.end_time, 0, it.queue};
     if (isInvented(uid))
-        return Job{*kind, it.idu, it.subject(), it.level(), it.end_time};
-    return call.as(uid, [&](Call& his) {
-        const auto job = townOf(his).job(*kind, it.idu);
-        const bool runs = job && job->left(his.now()) > 0 && job->subject == it.subject() && job->amount == it.level();
-        return runs ? job : std::nullopt;
+        return asked;
+    return call.as(uid, [&](Call& his) -> std::optional<Job> {
+        for (const Job& job : townOf(his).jobs())
+            if (job.is(asked) && job.left(his.now()) > 0)
+                return job;
+        return {};
     });
 }
 
 // Gives the seconds that it saves.
-std::int64_t shorten(Call& call, const std::string& uid, HelpRequest& it, std::int64_t seconds)
+std::int64_t shorten(Call& call, const std::string& uid, OpenRequest& it, std::int64_t seconds)
 {
     const auto job = runningJob(call, uid, it);
     if (!job)
@@ -95,21 +99,17 @@ void sign(Call& call, HelpedJob& it)
 
 // ---- Asking and helping
 
-void askNowAndThen(Call& call, Dice& dice);
-const Pastime askingForHelp{.name = "guild help", .timesADay = 5, .turn = askNowAndThen};
-
-Aid& aidOf(Call& call, const Guild& guild)
+// What a lord has asked, as his city stands now.
+std::vector<OpenRequest>& askedBy(Call& call, const std::string& uid)
 {
-    catchUp(call, askingForHelp);
-    Aid& aid = call.of<Aid>(ownerOf(guild.gid));
-    for (auto& [uid, requests] : aid.requests)
-        std::erase_if(requests, [&](OpenRequest& it) {
-            const auto job = runningJob(call, uid, it);
-            it.end_time = job ? job->end : 0;
-            return !job;
-        });
-    std::erase_if(aid.requests, [](const auto& entry) { return entry.second.empty(); });
-    return aid;
+    auto& asked = call.of<Helped>(uid).asked;
+    std::erase_if(asked, [&](OpenRequest& it) {
+        const auto job = runningJob(call, uid, it);
+        if (job)
+            it.idu = job->slot, it.end_time = job->end;
+        return !job;
+    });
+    return asked;
 }
 
 HelpedJob inventedJob(Call& call, Dice& dice)
@@ -133,11 +133,7 @@ HelpedJob inventedJob(Call& call, Dice& dice)
 void askNowAndThen(Call& call, Dice& dice)
 {
     const Guild* guild = guildOf(call, call.uid());
-    if (!guild || !isPlayed(*guild))
-        return;
-    auto& own = call.of<Aid>(ownerOf(guild->gid)).requests[call.uid()];
-    std::erase_if(own, [&](const OpenRequest& it) { return it.end_time <= call.now(); });
-    if (!own.empty())
+    if (!guild || !isPlayed(*guild) || !askedBy(call, call.uid()).empty())
         return;
     OpenRequest request;
     static_cast<HelpedJob&>(request) = inventedJob(call, dice);
@@ -146,22 +142,25 @@ void askNowAndThen(Call& call, Dice& dice)
     request.current = int(dice.roll(std::size_t(request.max) / 2));
     request.start_time = call.now();
     request.end_time = call.now() + hour * std::int64_t(2 + dice.roll(5));
-    own.push_back(request);
+    call.mine<Helped>().asked.push_back(request);
+}
+const Pastime askingForHelp{.name = "guild help", .timesADay = 5, .turn = askNowAndThen};
+
+OpenRequest* findRequest(std::vector<OpenRequest>& asked, const AskHelp& which)
+{
+    const auto it = std::ranges::find_if(
+        asked, [&](const OpenRequest& one) { return one.type == which.type && one.idu == which.build_idu; });
+    return it == asked.end() ? nullptr : &*it;
 }
 
-OpenRequest* findRequest(Aid& aid, const std::string& uid, const AskHelp& which)
+bool hasHelped(const Call& call, const OpenRequest& it)
 {
-    const auto requests = aid.requests.find(uid);
-    if (requests == aid.requests.end())
-        return nullptr;
-    const auto it = std::ranges::find_if(
-        requests->second, [&](const OpenRequest& one) { return one.type == which.type && one.idu == which.build_idu; });
-    return it == requests->second.end() ? nullptr : &*it;
+    return std::ranges::count(it.helpers, call.uid()) > 0;
 }
 
 bool canHelp(const Call& call, const std::string& uid, const OpenRequest& it)
 {
-    return uid != call.uid() && it.current < it.max && std::ranges::count(it.helpers, call.uid()) == 0;
+    return uid != call.uid() && it.current < it.max && !hasHelped(call, it);
 }
 
 void help(Call& call, const Guild& guild, const std::string& uid, OpenRequest& it)
@@ -178,6 +177,7 @@ void help(Call& call, const Guild& guild, const std::string& uid, OpenRequest& i
         HelpLog::Entry entry;
         static_cast<HelpedJob&>(entry) = it;
         sign(call, entry);
+        entry.build_id.clear(); // he knows what stands there
         entry.time = call.now();
         auto& log = call.of<Helped>(uid).log;
         log.insert(log.begin(), entry);
@@ -187,66 +187,76 @@ void help(Call& call, const Guild& guild, const std::string& uid, OpenRequest& i
 }
 
 // What a job needs to find a request again.
-struct ThatRequest : HelpOne {
-    std::int64_t gid = 0, since = 0;
+struct ThatRequest {
+    std::string fid;
+    int type = 0, queue = 0;
+    std::int64_t since = 0;
 
     static void fields(auto& f)
     {
-        HelpOne::fields(f);
-        f("gid", &ThatRequest::gid);
+        f("fid", &ThatRequest::fid);
+        f("type", &ThatRequest::type);
+        f("queue", &ThatRequest::queue);
         f("since", &ThatRequest::since);
     }
 };
 
-void ask(Call& call, const AskHelp& order)
+// The same request, if it is still there.
+OpenRequest* stillOpen(Call& call, const ThatRequest& that)
+{
+    auto& asked = askedBy(call, that.fid);
+    const auto it = std::ranges::find_if(asked, [&](const OpenRequest& one) {
+        return one.type == that.type && one.queue == that.queue && one.start_time == that.since;
+    });
+    return it == asked.end() ? nullptr : &*it;
+}
+
+void callFriends(Call& call, const Guild& guild, const ThatRequest& that)
 {
     constexpr std::size_t mostHelpers = 6;
+    std::vector<std::string> helpers = inventedMembers(guild);
+    helpers.resize(std::min(helpers.size(), mostHelpers));
+    for (const std::string& helper : helpers)
+        answerSoon(call, helper, "guild.help", writeRecord(that));
+}
+
+void ask(Call& call, const AskHelp& order)
+{
     const Guild& guild = ownGuild(call);
-    Aid& aid = aidOf(call, guild);
+    auto& asked = askedBy(call, call.uid());
     const auto kind = kindOfHelp(order.type);
     call.require(kind.has_value());
     const Town town = townOf(call);
     const auto job = town.job(*kind, order.build_idu);
     call.require(job && job->left(call.now()) > 0, "guild_help_over");
-    call.require(!findRequest(aid, call.uid(), order), "guild_help_asked");
+    call.require(!findRequest(asked, order), "guild_help_asked");
 
     OpenRequest request;
     static_cast<HelpedJob&>(request) = helpedJob(*job, town.at(job->slot)->build_id);
     sign(call, request);
+    request.queue = job->queue;
     request.max = town.effectOf(BuildId::embassy).can_help_num;
     request.start_time = call.now(), request.end_time = job->end;
     call.require(request.max > 0, "guild_help_embassy");
-    aid.requests[call.uid()].push_back(request);
+    asked.push_back(request);
     pushToGuild(call, guild, push::memberAsksForHelp, {call.uid()});
 
-    ThatRequest that;
-    that.type = order.type, that.build_idu = order.build_idu;
-    that.fid = call.uid(), that.gid = guild.gid, that.since = call.now();
-    const Value params = writeRecord(that);
-    call.later(*nextGoddessHelp(goddessLevel(call.tables(), 1), 0), "guild.goddess", params);
-    std::vector<std::string> helpers = inventedMembers(guild);
-    helpers.resize(std::min(helpers.size(), mostHelpers));
-    for (const std::string& helper : helpers)
-        answerSoon(call, helper, "guild.help", params);
-}
-
-// The same request, if it is still there.
-OpenRequest* stillOpen(Call& call, const Guild* guild, const ThatRequest& that)
-{
-    OpenRequest* it = guild && guild->gid == that.gid ? findRequest(aidOf(call, *guild), that.fid, that) : nullptr;
-    return it && it->start_time == that.since ? it : nullptr;
+    const ThatRequest that{call.uid(), request.type, request.queue, request.start_time};
+    call.later(*nextGoddessHelp(goddessLevel(call.tables(), 1), 0), "guild.goddess", writeRecord(that));
+    callFriends(call, guild, that);
 }
 
 // She helps at the same moments as the client thinks, and goes on looking for as long as she could rise meanwhile.
 void goddessComes(Call& call)
 {
     const auto that = call.read<ThatRequest>();
-    OpenRequest* it = stillOpen(call, guildOf(call, call.uid()), that);
+    const bool isMember = guildOf(call, call.uid());
+    OpenRequest* it = stillOpen(call, that);
     if (!it)
         return;
     const GoddessLevel& level = goddessLevel(call.tables(), call.mine<Helped>().goddess);
     const std::int64_t age = call.now() - that.since;
-    if (goddessHelps(level, age) > goddessHelps(level, age - 1))
+    if (isMember && goddessHelps(level, age) > goddessHelps(level, age - 1))
         shorten(call, call.uid(), *it, level.time_reduce);
     if (const auto next = nextGoddessHelp(goddessLevel(call.tables(), highestGoddess(call.tables())), age))
         call.later(*next - age, "guild.goddess", writeRecord(that));
@@ -256,15 +266,17 @@ void comeToHelp(Call& call)
 {
     const auto that = call.read<ThatRequest>();
     const Guild* guild = guildOf(call, call.uid());
-    OpenRequest* it = stillOpen(call, guild, that);
-    if (it && canHelp(call, that.fid, *it))
+    if (!guild || !guild->members.contains(that.fid))
+        return;
+    if (OpenRequest* it = stillOpen(call, that); it && canHelp(call, that.fid, *it))
         help(call, *guild, that.fid, *it);
 }
 
 void helpOne(Call& call, const HelpOne& order)
 {
     const Guild& guild = ownGuild(call);
-    OpenRequest& it = call.need(findRequest(aidOf(call, guild), order.fid, order), "guild_help_over");
+    call.require(guild.members.contains(order.fid), "guild_help_over");
+    OpenRequest& it = call.need(findRequest(askedBy(call, order.fid), order), "guild_help_over");
     call.require(canHelp(call, order.fid, it), "guild_help_over");
     help(call, guild, order.fid, it);
     call.note("union_member", "");
@@ -276,8 +288,8 @@ void helpAll(Call& call)
     const Guild& guild = ownGuild(call);
     const std::int64_t looked = call.mine<Helped>().looked;
     int count = 0;
-    for (auto& [uid, requests] : aidOf(call, guild).requests)
-        for (OpenRequest& it : requests)
+    for (const auto& [uid, post] : guild.members)
+        for (OpenRequest& it : askedBy(call, uid))
             if (canHelp(call, uid, it) && (looked == 0 || it.start_time <= looked))
                 help(call, guild, uid, it), ++count;
     call.require(count > 0, "guild_help_tips1");
@@ -286,13 +298,15 @@ void helpAll(Call& call)
 
 GuildHelp showHelp(Call& call)
 {
-    const Aid& aid = aidOf(call, ownGuild(call));
+    const Guild& guild = ownGuild(call);
+    catchUp(call, askingForHelp);
+    const Aid& aid = call.of<Aid>(ownerOf(guild.gid));
     call.mine<Helped>().goddess = aid.goddess;
     call.mine<Helped>().looked = call.now();
     GuildHelp told{.god_lv = aid.goddess, .god_exp = aid.exp, .cd_time = int(secondsTo(call, aid.restsUntil))};
-    for (const auto& [uid, requests] : aid.requests)
-        for (const OpenRequest& it : requests)
-            if (uid == call.uid() || canHelp(call, uid, it))
+    for (const auto& [uid, post] : guild.members)
+        for (const OpenRequest& it : askedBy(call, uid))
+            if (!hasHelped(call, it))
                 told.help_list[uid].push_back(it);
     return told;
 }
@@ -302,7 +316,7 @@ GuildHelp showHelp(Call& call)
 GoddessRaised raiseGoddess(Call& call)
 {
     constexpr std::int64_t rest = 600;
-    Aid& aid = aidOf(call, ownGuild(call, GuildRight::raiseGoddess));
+    Aid& aid = call.of<Aid>(ownerOf(ownGuild(call, GuildRight::raiseGoddess).gid));
     call.require(validVipLevel(call) >= raisesGoddess, "goddess_needs_vip");
     call.require(aid.restsUntil <= call.now(), "goddess_rests");
     const int top = highestGoddess(call.tables());
@@ -320,9 +334,11 @@ GoddessRaised raiseGoddess(Call& call)
 
 }
 
-void endRequests(Call& call, const Guild& guild, const std::string& uid)
+void bringRequests(Call& call, const Guild& guild, const std::string& uid)
 {
-    call.of<Aid>(ownerOf(guild.gid)).requests.erase(uid);
+    if (!isInvented(uid))
+        for (const OpenRequest& it : askedBy(call, uid))
+            callFriends(call, guild, {uid, it.type, it.queue, it.start_time});
 }
 
 void addGuildHelp(Actions& actions)

@@ -1,3 +1,4 @@
+#include "core/written.h"
 #include "server/features/chat/notices.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
@@ -128,15 +129,16 @@ NoticeWritten writeNotice(Call& call, const GuildNotice& written)
     Guild& guild = ownGuild(call, GuildRight::writeNotice);
     guild.notice = textFrom(call, written.msg, longestNotice), guild.hasOwnNotice = true;
     if (!guild.notice.empty())
-        raiseNotice(call,
-                    {.type = SYSTEM_MSG_TYPE::GUILD_BULLETIN, .fields = {{"content", guild.notice}}, .gid = guild.gid});
+        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GUILD_BULLETIN,
+                           .fields = {{"content", inOneLine(guild.notice)}},
+                           .gid = guild.gid});
     return {guild.notice};
 }
 
 void advertise(Call& call, const GuildAdvert& advert)
 {
     Guild& guild = ownGuild(call, GuildRight::advertise);
-    const std::string content = textFrom(call, advert.content, longestAdvert);
+    const std::string content = inOneLine(textFrom(call, advert.content, longestAdvert));
     call.require(!content.empty(), "guild_enter");
     call.require(advertsLeft(call, guild) > 0, "union_activity_tips8");
     ++guild.adverts;

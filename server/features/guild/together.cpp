@@ -2,7 +2,6 @@
 
 #include "core/days.h"
 #include "server/features/guild/gifts.h"
-#include "server/features/guild/studies.h"
 #include "server/features/world/lords.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"
@@ -22,12 +21,6 @@ std::vector<std::string> inventedMembers(const Guild& guild)
         if (isInvented(uid))
             all.insert(all.begin() + std::ptrdiff_t(Call::roll(all.size() + 1)), uid);
     return all;
-}
-
-void endMembership(Call& call, Guild& guild, const std::string& uid)
-{
-    endRequests(call, guild, uid);
-    forgetStudies(call, guild, uid);
 }
 
 void addGuildTogether(Actions& actions)

@@ -13,9 +13,8 @@ bool isPlayed(const Guild& guild);
 // Those of a guild whom nobody plays, in a chance order.
 std::vector<std::string> inventedMembers(const Guild& guild);
 
-// A lord belongs to a guild no longer: what he has asked of it, and what it has taught his city, ends.
-void endMembership(Call& call, Guild& guild, const std::string& uid);
-void endRequests(Call& call, const Guild& guild, const std::string& uid);
+// A lord comes with the jobs for which he has asked help elsewhere. Who has helped him with one doesn't do so again.
+void bringRequests(Call& call, const Guild& guild, const std::string& uid);
 
 // Seconds for which the guild's boss stays; 0 without one.
 std::int64_t bossStays(Call& call, const Guild& guild);

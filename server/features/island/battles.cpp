@@ -62,8 +62,17 @@ BattleSide meetAt(Call& call, const BattleOrder& order)
     return defenceOf(call, order.b_id);
 }
 
+// The islands tell whose losses they are.
+void nameFallen(const Fight& fight, std::map<int, TeamLosses>& losses)
+{
+    for (const Value& team : fight.start["campList"]["1"])
+        if (const auto lost = losses.find(team["team_pos"]); lost != losses.end() && team.contains("soldier"))
+            lost->second.soldier_id = soldierKindOf(team["soldier"]["id"]);
+}
+
 void settle(Call& call, const Fight& fight, BattleServerResult& result)
 {
+    nameFallen(fight, result.soldier_dead_array[ownCamp]);
     const std::string& id = fight.order.b_id;
     const std::string foe = call.mine<IslandKeep>().keepers.at(id).uid;
     IslandLogRecord record = recordOf(call, fight, id, foe);

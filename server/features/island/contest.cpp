@@ -131,18 +131,19 @@ WorldChallenge toldOf(Call& call, const Contest& contest)
                         .merit = contest.merit,
                         .medal = medalsOf(call, call.uid()),
                         .section_now = meritRank(call.tables(), contest.merit),
+                        .challenge_list = {{}},
                         .next_refresh_time = contest.renewal,
                         .end_time = seasonEnd(call),
                         .refresh_num = contest.refreshes};
     for (const auto& [section, foes] : contest.foes)
         for (const Foe& foe : foes) {
             const Lord& lord = call.of<Lord>(foe.uid);
-            told.challenge_list[section].push_back({{.img = lord.img, .head = lord.head},
-                                                    lord.uid,
-                                                    lord.name,
-                                                    powerAtHome(call, foe.uid),
-                                                    medalsOf(call, foe.uid),
-                                                    foe.beaten ? 1 : 0});
+            (*told.challenge_list)[section].push_back({{.img = lord.img, .head = lord.head},
+                                                       lord.uid,
+                                                       lord.name,
+                                                       powerAtHome(call, foe.uid),
+                                                       medalsOf(call, foe.uid),
+                                                       foe.beaten ? 1 : 0});
         }
     return told;
 }

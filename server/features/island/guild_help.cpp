@@ -83,8 +83,11 @@ void enterCall(Call& call, const Guild& guild, const std::string& pk_key, const 
     keepNewest(all.calls, mostCalls);
 }
 
+// Nobody goes for somebody who has left.
 GuildCall* findCall(Call& call, const Guild& guild, const std::string& caller, const std::string& pk_key)
 {
+    if (!guild.members.contains(caller))
+        return nullptr;
     for (auto& [number, entry] : callsOf(call, guild).calls)
         if (entry.uid_w == caller && entry.pk_key == pk_key && entry.isOpen(call.now()))
             return &entry;
@@ -241,6 +244,13 @@ IslandLogPage<RevengeCall> callsFor(Call& call, const AskIslandLog& asked)
     const Guild& guild = ownGuild(call);
     catchUp(call, complaints);
     return pageOf<RevengeCall>(call, asked, callsOf(call, guild).calls);
+}
+
+void takeBackRaids(Call& call)
+{
+    const Guild* guild = guildOf(call, call.uid());
+    for (auto& [number, raid] : call.mine<IslandJournal>().defences.records)
+        raid.ask_help = guild && findCall(call, *guild, call.uid(), raid.pk_key) ? 1 : 0;
 }
 
 void addGuildRevenge(Actions& actions)

@@ -64,5 +64,7 @@ BattleSide atHome(Call& call, const std::string& lord);
 // ---- The calls for revenge in a guild (guild_help.cpp)
 
 IslandLogPage<RevengeCall> callsFor(Call& call, const AskIslandLog& asked);
+// What the caller has left to a guild that isn't his any more is his own to avenge again.
+void takeBackRaids(Call& call);
 
 }

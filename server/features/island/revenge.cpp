@@ -50,6 +50,7 @@ Journal journalOf(Call& call, const AskIslandLog& asked)
 {
     if (asked.type == IslandLog::help)
         return callsFor(call, asked);
+    takeBackRaids(call);
     const IslandJournal& journal = call.mine<IslandJournal>();
     call.require(asked.type == IslandLog::attack || asked.type == IslandLog::defence);
     const auto& records = (asked.type == IslandLog::attack ? journal.attacks : journal.defences).records;
@@ -107,6 +108,7 @@ void settleVengeance(Call& call, const Fight& fight, BattleServerResult& result)
 
 IslandLogRecord& raidOf(Call& call, const std::string& raider, const std::string& pk_key)
 {
+    takeBackRaids(call);
     auto& records = call.mine<IslandJournal>().defences.records;
     for (auto it = records.rbegin(); it != records.rend(); ++it)
         if ((raider.empty() || it->second.offensive.uid == raider) && revengeEnds(it->second) > call.now() &&

@@ -61,7 +61,7 @@ void addForge(Actions& actions)
     // The city tells of it, with the seconds left in place of an end.
     actions.onEnter([](Call& call) {
         const ForgeCooldown rest = cooldown(call);
-        call.mine<City>().forging = {rest.cd, rest.clean};
+        call.mine<City>().forging = {rest.cd, rest.clean.value_or(0)};
     });
     actions.on(action::viewForge, cooldown);
     actions.on(action::forge, doForging);

@@ -109,10 +109,21 @@ void requireKnown(Call& call, const OfTask& task)
     call.require(task.type == getTaskAtt(task.id) && taskRow(call.tables(), task.id));
 }
 
+// Who is sent to harvest finds something there.
+void ripen(Call& call, const std::string& letter)
+{
+    const Town town = townOf(call);
+    for (const auto& [slot, building] : town.city.building_list)
+        if (const auto made = town.productionAt(slot); made && made->letter == letter && !made->ripe)
+            call.mine<City>().building_list.find(slot)->start_time = call.now() - 2 * Production::harvestWait;
+}
+
 TaskAnswer accept(Call& call, const OfTask& task)
 {
     requireKnown(call, task);
     acceptTask(call, task.id);
+    if (const StoryRow* row = storyRow(call.tables(), task.id); row->asks() == StoryType::harvest)
+        ripen(call, row->goal().key);
     beginTally(call, task.id);
     tellProgress(call);
     return {*call.mine<Tasks>().find(task.id), task.id, static_cast<int>(task.type)};

@@ -30,6 +30,9 @@ void travel(Visit& visit, const char* route, const char* map)
 
 const Walk expedition{"expedition", "traveller", [](Visit& visit) {
                           travel(visit, "expedition", ExpeditionMgr::MAP);
+                          visit.tap("reset");
+                          visit.picture("chest-lost");
+                          visit.tapText("word_cancel");
                           visit.tap("chest5");
                           visit.picture("chest");
                           visit.wait(4);

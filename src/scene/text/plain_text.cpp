@@ -95,23 +95,34 @@ std::string shownText(std::string_view text)
     return changed(text.substr(0, longestText), [marks = 0](UChar32 character) mutable -> UChar32 {
         if (isObeyed(character - hidden))
             return character - hidden;
-        if ((U_GET_GC_MASK(character) & (U_GC_MN_MASK | U_GC_ME_MASK)) != 0)
+        const std::uint32_t kind = U_GET_GC_MASK(character);
+        if (character == '\t' || (kind & (U_GC_ZL_MASK | U_GC_ZP_MASK)) != 0)
+            return marks = 0, ' ';
+        if ((kind & U_GC_CC_MASK) != 0 && character != '\n')
+            return 0;
+        if ((kind & (U_GC_MN_MASK | U_GC_ME_MASK)) != 0)
             return ++marks > mostMarks ? 0 : character;
         if (!u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
             marks = 0;
-        if (character == '\t')
-            return ' ';
-        return (character < ' ' && character != '\n') || character == 0x7f ? 0 : character;
+        return character;
     });
 }
 
 std::string plainText(std::string_view text)
 {
+    constexpr UChar32 firstIsolate = 0x2066, lastIsolate = 0x2068, end = 0x2069;
     bool turns = false;
-    std::string plain = changed(text, [&turns](UChar32 character) {
+    int open = 0; // isolates of its own; with an end too many it would leave the one around it
+    std::string plain = changed(text, [&](UChar32 character) -> UChar32 {
         turns = turns || turnsText(static_cast<char32_t>(character));
+        if (character >= firstIsolate && character <= lastIsolate)
+            ++open;
+        else if (character == end && --open < 0)
+            return open = 0;
         return isObeyed(character) ? character + hidden : character;
     });
+    for (; open > 0; --open)
+        plain.append(endOfIsolate);
     if (turns)
         plain.insert(0, isolate).append(endOfIsolate);
     return plain;

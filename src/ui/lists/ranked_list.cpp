@@ -98,13 +98,17 @@ void RankedList::addPage(const RankedPage& page)
 {
     const bool isFurther = page_ > 0 && page.page > page_;
     page_ = page.page, pages_ = page.pages;
-    for (const auto& [place, row] : page.rows)
+    const int before = isFurther && !rows_.empty() ? std::prev(rows_.end())->first : 0;
+    int place = before;
+    for (const auto& [rank, row] : page.rows) {
+        place = std::max(rank, place + 1);
         rows_.set(place, row);
+    }
     if (page.mine)
         own_->plain(named("island_myRank", *page.mine));
     empty_->setString(options_.empty).visible(rows_.empty());
     if (isFurther && !page.rows.empty())
-        list_->scrollToItem(std::to_string(page.rows.begin()->first));
+        list_->scrollToItem(std::to_string(std::max(page.rows.begin()->first, before + 1)));
 }
 
 void RankedList::change(int place, const std::function<void(RankedRow&)>& step)

@@ -39,9 +39,11 @@ struct RankedRow {
 
 // One page of a ranking, whatever its reply calls things.
 struct RankedPage {
-    std::map<int, RankedRow> rows; // by place
+    std::multimap<int, RankedRow> rows; // by rank. Those who share one stand one after the other
     int page = 1, pages = 1;
     std::optional<std::string> mine; // the player's own place: see ownPlace
+
+    void add(int rank, RankedRow row) { rows.emplace(rank, std::move(row)); }
 };
 
 // The player's own place as the list's last line says it: "not ranked" for none.

@@ -52,24 +52,16 @@ void offer(Game& game, Node& asker, const Sale& sale)
     if (sale.promptKey.empty())
         return sale.buy();
     const auto& [coin, num] = *sale.price.begin();
-    QEMsgBox* question =
-        spendDiamonds(game,
-                      {.num = int(num),
-                       .tips = tr("sale_question", namesOf(sale.goods), Markup{priceText(game, sale.price)}),
-                       .promptKey = sale.promptKey,
-                       .coin = coin,
-                       .priceInTips = sale.price.size() > 1},
-                      asker, sale.buy);
-    if (question && sale.asking)
-        sale.asking(*question);
+    spendDiamonds(game,
+                  {.num = int(num),
+                   .tips = tr("sale_question", namesOf(sale.goods), Markup{priceText(game, sale.price)}),
+                   .promptKey = sale.promptKey,
+                   .coin = coin,
+                   .priceInTips = sale.price.size() > 1,
+                   .about = sale.about},
+                  asker, sale.buy);
 }
 
-}
-
-void endQuestion(View& question)
-{
-    question.game.prompts->showMsg("sale_over");
-    question.closeView();
 }
 
 std::string priceText(Game& game, const Items& price, std::string_view lacking)

@@ -17,17 +17,14 @@ struct Sale {
     std::string lacking; // what the player needs before he can buy it
     bool onDark = false; // the card is dark, and its warning light
 
-    std::string promptKey;                      // under which he may waive the question; without one he isn't asked
-    std::function<void(View& question)> asking; // for a sale that may end before he has answered: see endQuestion
-    std::function<void()> buy;                  // follows when he has agreed and can pay
+    std::string promptKey;        // under which he may waive the question; without one he isn't asked
+    std::function<Value()> about; // for a sale that may end before he has answered: see endWith
+    std::function<void()> buy;    // follows when he has agreed and can pay
 };
 
 // Fills a card and makes its button "buy" work. A list takes `"row": "sale_card"`, or "shop_card" for narrow ones that
 // stand side by side; any other card is a layout with the same parts.
 void showSale(Game& game, Parts& card, const Sale& sale);
-
-// What he is asked about is no longer for sale: the question closes, and he is told why.
-void endQuestion(View& question);
 
 // A price as markup: a picture and a number for each coin, in another colour where the player has too few.
 std::string priceText(Game& game, const Items& price, std::string_view lacking = "red");

@@ -207,6 +207,8 @@ QEMsgBox* createMsgBox(Game& game, const MsgBoxOptions& options, Owner& owner, M
     }
     QEMsgBox& box = createMsgBox(game, options);
     box.onAnswer(owner, std::move(answered));
+    if (options.about)
+        endWith(box, owner, options.about);
     return &box;
 }
 
@@ -215,6 +217,16 @@ QEMsgBox* askToConfirm(Game& game, const MsgBoxOptions& options, Owner& owner, s
     return createMsgBox(game, options, owner, [confirmed = std::move(confirmed)](const MsgBoxAnswer& answer) {
         if (answer.confirmed)
             confirmed();
+    });
+}
+
+void endWith(View& question, Owner& asker, std::function<Value()> about)
+{
+    question.add<Node>().onFrame([&question, asker = Weak<Owner>(asker), asked = about(), about](float) {
+        if (!asker || about() == asked)
+            return;
+        question.game.prompts->showMsg("sale_over");
+        question.closeView();
     });
 }
 

@@ -48,6 +48,7 @@ struct MsgBoxOptions {
     Items reward_list;                      // items that come with the news
     bool onTop = false;                     // above everything, and also when the scene changes
     std::string viewId = "app.ui.QEMsgBox"; // its name for the guide
+    std::function<Value()> about;           // what it asks about, as it stands now: see endWith
 };
 
 // What the player made of a box. There is one answer, however he closes it.
@@ -110,5 +111,9 @@ QEMsgBox* createMsgBox(Game& game, const MsgBoxOptions& options, Owner& owner, M
 QEMsgBox* askToConfirm(Game& game, const MsgBoxOptions& options, Owner& owner, std::function<void()> confirmed);
 // One that only tells something.
 QEMsgBox& createMsgBox(Game& game, const MsgBoxOptions& options);
+
+// Whoever says yes agrees to what he was asked. So a question closes, and tells why, as soon as that has changed: the
+// price, the goods, the tries that were used up, the rest that was to be ended.
+void endWith(View& question, Owner& asker, std::function<Value()> about);
 
 }

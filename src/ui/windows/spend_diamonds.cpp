@@ -12,7 +12,8 @@ QEMsgBox* spendDiamonds(Game& game, const Spending& spending, Owner& owner, std:
             spending.priceInTips ? std::vector<MsgBoxButton>{{"word_ok", "green", true}} : std::vector<MsgBoxButton>(),
         .needItem = spending.priceInTips ? std::nullopt : std::optional(ItemCount{spending.coin, spending.num}),
         .promptKey = spending.promptKey,
-        .viewId = "app.city.view.UserDiamondTips"};
+        .viewId = "app.city.view.UserDiamondTips",
+        .about = spending.about};
     auto answered = [&game, key = spending.promptKey, num = spending.coin == "D" ? spending.num : 0,
                      ensure = std::move(ensure)](const MsgBoxAnswer& answer) {
         if (!answer.confirmed)

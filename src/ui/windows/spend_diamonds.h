@@ -9,10 +9,11 @@ namespace vq
 // What diamonds are to be spent on.
 struct Spending {
     int num = 0;
-    std::string tips;         // the question
-    std::string promptKey;    // the player may ask not to hear it again
-    std::string coin = "D";   // whoever asks for another one has seen to it that the player has enough
-    bool priceInTips = false; // more than one thing is paid, so the button names no price
+    std::string tips;               // the question
+    std::string promptKey;          // the player may ask not to hear it again
+    std::string coin = "D";         // whoever asks for another one has seen to it that the player has enough
+    bool priceInTips = false;       // more than one thing is paid, so the button names no price
+    std::function<Value()> about{}; // the question ends when that changes: see endWith
 };
 
 // Asks the player, and then goes on if he has the diamonds; if not, he is shown the way to more. Gives the question,

@@ -118,7 +118,7 @@ TEST(ItemTable, theShopsThatAnItemNamesSellIt)
         for (const auto* ways : {&kind.get_way, &kind.get_way_tips})
             for (const int way : *ways)
                 EXPECT_TRUE(!shops.contains(way) || sells(way, id) ||
-                            (kind.type == ItemType::GEM && sells(way, "GEMB1")))
+                            (kind.type == ItemType::GEM && sells(way, "GEM_BOX1")))
                     << id << " by way " << way;
 }
 

@@ -204,6 +204,21 @@ TEST_F(Shopper, whatCameWithoutAWordIsNamedOnce)
     EXPECT_FALSE(visit.findText(tr("charge_delivered", tr("item_name_D"))));
 }
 
+// Two players share a store's account, and the second has a new phone.
+TEST_F(Shopper, whatAnotherHasHadIsNoNewsToWhoFindsItsReceipt)
+{
+    const Receipt receipt = standInReceipt(smallest);
+    visit.ask("MobileAction.androidExcPurchase", {{"purchaseJson", writeRecord(receipt).dump()}});
+    visit.device().local.writeData("STORE_UNCONSUMED", Value::array({writeRecord(receipt).dump()}));
+    visit.game().restart();
+    visit.wait(0.1);
+    visit.enter("lord60");
+    visit.wait(2);
+    EXPECT_EQ(consumed(), 1);
+    EXPECT_FALSE(visit.findText(tr("charge_delivered", tr("item_name_D"))));
+    EXPECT_EQ(visit.game().user.actorInfo.first_pay_gift.get(), std::nullopt) << "he has no gift to claim";
+}
+
 // Whether one can be bought again is for the card to say, not for a count.
 TEST_F(Shopper, monthCardsStandBeforeThePacksAndAreSoldWhenTheyCanBeRenewed)
 {

@@ -1,5 +1,6 @@
 #include "bag/model/item_mgr.h"
 #include "city/model/city_mgr.h"
+#include "city/rules/actions.h"
 #include "city/rules/army.h"
 #include "city/rules/works.h"
 #include "server/engine/server.h"
@@ -84,6 +85,23 @@ TEST_F(CityManager, AJobThatHasEndedDoesNotRunAgainWhenAReplySetsTheClockBack)
     EXPECT_EQ(heard[CityEvent::BUILDING_LVUP], 1);
 }
 
+TEST_F(CityManager, AJobThatIsOverWhenItsAnswerComesIsToldOfToo)
+{
+    comeAs("");
+    visit->server().extend([](server::Actions& actions) {
+        actions.on(action::addBuilding, [](server::Call& call, const NewBuilding& order) {
+            addBuilding(call, order);
+            setEnd(call, JobKind::build, order.index, call.now());
+            BuildingSite site{order.index, order.build_id, 1};
+            site.start_time = site.time = call.now();
+            return CityAnswer<Scheduled>{{.building = site}};
+        });
+    });
+    city().build(69, "B3", false, *this);
+    visit->wait(2);
+    EXPECT_EQ(heard[CityEvent::BUILDING_BUILD], 1);
+}
+
 TEST_F(CityManager, EveryJobGoesOnWhileTheGameIsClosed)
 {
     comeAs("city_busy");
@@ -149,6 +167,26 @@ TEST_F(CityManager, HarvestsShowAtOnceAndGoOutTogether)
     EXPECT_EQ(heard[CityEvent::COLLECT_RES], 0);
     visit->wait(3);
     EXPECT_EQ(heard[CityEvent::COLLECT_RES], 1);
+}
+
+TEST_F(CityManager, WhatIsRipeIsFetchedBeforeTheBuildersComeAndTheRestStays)
+{
+    comeAs("lord60");
+    const Production made = city().productionAt(70).value();
+    const std::int64_t before = held(made.letter);
+    city().demolish(70, *this);
+    visit->wait();
+    EXPECT_EQ(held(made.letter), before + made.amount);
+
+    city().harvest(71);
+    visit->wait(2);
+    visit->pass(100);
+    const std::int64_t begun = city().productionAt(71)->amount;
+    ASSERT_GT(begun, 0);
+    city().upgrade(71, true, *this);
+    visit->wait();
+    EXPECT_GE(city().productionAt(71)->amount, begun);
+    EXPECT_EQ(heard[CityEvent::COLLECT_RES], 2);
 }
 
 TEST_F(CityManager, NoRequestOvertakesAHarvest)
@@ -237,6 +275,19 @@ TEST_F(CityManager, WhatTheStoresCannotHoldIsLostWithTheDay)
     visit->wait();
     EXPECT_EQ(held("W"), town().getStoreLimit("W"));
     EXPECT_EQ(held("S"), 2000);
+}
+
+TEST_F(CityManager, TheStoresSpillWhenTheSignInSaysThatTheDayEnds)
+{
+    comeAs("");
+    visit->server().extend([](server::Actions& actions) {
+        actions.onEnter([](server::Call& call) { call.answer({{dayEndField, call.now() + 600}}); });
+    });
+    visit->comeBack();
+    const std::int64_t end = city().storesSpill();
+    EXPECT_NEAR(double(end - town().now), 600, 5);
+    visit->pass(700);
+    EXPECT_EQ(city().storesSpill(), end + 24 * 3600);
 }
 
 TEST_F(CityManager, ATechnologyIsUnlockedWhenItHappens)

@@ -9,6 +9,7 @@
 #include "city/view/map/prologue_march.h"
 #include "city/view/map/walkers.h"
 #include "game/plot_event.h"
+#include "guild/model/guild_mgr.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/rules/lord.h"
 #include "overlay/model/ui_mgr.h"
@@ -123,6 +124,10 @@ TEST(CityMap, aRaisedBuildingOpensOnceItHasAskedForHelp)
         EXPECT_TRUE(visit.find("ring/speedUp_imme"));
         visit.back();
     }
+    visit.get<GuildMgr>().createGuild({"Gulls of the Bay", ""});
+    visit.wait();
+    ASSERT_TRUE(visit.get<GuildMgr>().isMember());
+    EXPECT_TRUE(offerOf(visit.game(), slotAt(visit, "B2"))) << "now there is somebody to ask";
 }
 
 TEST(CityMap, anOpenWheelFollowsTheCastle)

@@ -33,6 +33,18 @@ protected:
     std::int64_t now = 10'000;
 };
 
+TEST_F(TownRules, ALevelAboveTheTableIsWorthItsHighest)
+{
+    city.building_list.set(2, {"B20", 30});
+    const std::int64_t room = town().getStoreLimit("W");
+    EXPECT_GT(room, 0);
+    city.building_list.set(2, {"B20", 77});
+    EXPECT_EQ(town().getStoreLimit("W"), room);
+    EXPECT_FALSE(town().planUpgrade(2));
+    soldiers.set("S1", {.soldier_id = "S1", .lv = 99, .sum = 5, .curnum = 5});
+    EXPECT_EQ(town().getAllSoldier().front().fit, 5);
+}
+
 TEST_F(TownRules, DiamondsPriceTheWholeLackAtItsTier)
 {
     const std::pair<int, int> times[] = {{0, 1},     {60, 1},    {300, 4},     {1800, 28},  {1801, 23},

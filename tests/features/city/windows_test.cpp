@@ -33,6 +33,22 @@ TEST(CityWindows, ABuildingTellsOfTheNextLevelThatBringsSomething)
     EXPECT_EQ(effectsAt(visit, "B22"), "");
 }
 
+TEST(CityWindows, TheInstituteOpensOverAStudyThatOnlyItsServerKnows)
+{
+    Visit visit("city_young");
+    visit.views().closeAll();
+    const int slot = slotAt(visit, "B19");
+    visit.game().books.change([&](Ledger& me) {
+        Building& institute = *me.mine<City>().building_list.find(slot);
+        institute.tech_id = "TC99", institute.tech_lv = 2, institute.end_time = me.now() + 600;
+    });
+    visit.open("app.city.view.InstituteView");
+    visit.tap("TC1");
+    EXPECT_TRUE(visit.views().get("app.city.view.InstituteConditionView"));
+    visit.get<CityMgr>().refresh();
+    visit.wait();
+}
+
 TEST(CityWindows, ARequirementThatIsMetWhileTheWindowIsOpenLetsTheWorkBegin)
 {
     Visit visit("city_young");

@@ -5,6 +5,7 @@
 #include "serverlib/test_server.h"
 #include "sim/battle.h"
 #include "tour/tower_steps.h"
+#include "tour/unsteady_line.h"
 
 #include <gtest/gtest.h>
 
@@ -167,10 +168,23 @@ TEST(ExpeditionPlay, TheLastChestOfAMapLeadsToTheNext)
     visit.tap("close");
     awaitView(visit, ExpeditionMgr::MAP);
     EXPECT_FALSE(visit.find("stage6"));
+    visit.tap("reset");
+    EXPECT_TRUE(visit.findText(
+        fmt::format("{}<br/><color=red>{}</color>", tr("Expedition_tips5"), tr("expedition_chest_lost"))));
+    visit.tapText("word_cancel");
     visit.tap("chest5");
     visit.wait(4);
     EXPECT_TRUE(visit.find("stage6"));
     EXPECT_EQ(visit.get<ExpeditionMgr>().resetsLeft(), 1);
+
+    // The new map is slow.
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.late = request.url.ends_with("AttackExpeditionAction.view") ? 2.0 : 0};
+    };
+    visit.tap("reset");
+    visit.tap("btn_msgbox_confirm");
+    EXPECT_EQ(visit.get<ExpeditionMgr>().resetsLeft(), 0);
+    visit.wait(3);
 }
 
 }

@@ -1,5 +1,6 @@
 #include "daily_task/model/daily_mgr.h"
 #include "factory/model/factory_mgr.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 
 #include <gtest/gtest.h>
@@ -32,6 +33,24 @@ TEST_F(FactoryTest, makesOneThingAtATimeAndKeepsItsDiamonds)
     visit.wait(4);
     EXPECT_EQ(visit.game().user.getItem("D"), diamonds + 5);
     EXPECT_EQ(factory.end_time, 0);
+}
+
+TEST_F(FactoryTest, whatAnotherServerMakesHasATimeAndNoRecipe)
+{
+    visit.game().books.change([](Ledger& me) {
+        me.mine<Factory>().type = 77;
+        me.mine<Factory>().end_time = me.now() + 600;
+    });
+    UnsteadyLine::of(visit.device()).mishap = [](auto&) { return UnsteadyLine::Mishap{.refused = true}; };
+    mgr.openView(DiamondFactoryMgr::factoryView);
+    visit.wait();
+    EXPECT_TRUE(visit.find("working"));
+    EXPECT_FALSE(visit.find("combine"));
+    visit.tap("kind_1");
+    EXPECT_TRUE(visit.find("needs/0"));
+    UnsteadyLine::of(visit.device()).mishap = {};
+    mgr.updateData();
+    visit.wait();
 }
 
 TEST_F(FactoryTest, eachFriendIsSentOneGiftADayAndSendsOneBack)

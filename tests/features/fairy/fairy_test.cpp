@@ -187,6 +187,12 @@ TEST_F(LooseFairyServer, aListThatIsLeftOutOfAnAnswerIsEmpty)
     http->answer(R"({"msg": "success", "info": {"FairyStore": {"a": {"id": "FAIRY1_2", "idu": "a", "lv": "1"}}}})");
     EXPECT_TRUE(house.fairies.FairyView.empty());
     EXPECT_EQ(house.fairies.FairyStore.size(), 1u);
+
+    house.fairies.FairyKing = 1;
+    house.fairyCall({CallFairy::king, kingsCaller});
+    http->answer(R"({"msg": "success", "info": {"FairyView": {"b": {"id": "FAIRY1_3", "idu": "b"}}}})");
+    EXPECT_EQ(house.fairies.FairyKing, 0) << "he has called, and gone";
+    EXPECT_TRUE(house.fairies.FairyStore.empty());
 }
 
 TEST(FairyWindows, aFairyMakesAHeroStrongerAndLocksHold)
@@ -211,6 +217,24 @@ TEST(FairyWindows, aFairyMakesAHeroStrongerAndLocksHold)
     visit.tap("cells/1/seat");
     drag("cells/1/seat", "seat_1");
     EXPECT_TRUE(heroes.get("H2").fairy_.empty()) << "a locked one stays";
+}
+
+TEST(FairyWindows, whoCantPayForTheKingsCallIsToldBeforeHeInvitesHim)
+{
+    Visit visit{Visit::Options{}};
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("dryPond", [](server::Call& call) {
+            call.begin("fairyFriend");
+            call.pay({{lotusBlossom, call.count(lotusBlossom) - 1000}});
+        });
+    });
+    visit.enter("dryPond");
+    visit.game().promptKeys.confirmed("sprite_summon_6_need_diamond", true); // he has waived the question
+    visit.game().routes.goTo("city_fairies");
+    visit.wait(1.5);
+    visit.tap("king");
+    const std::string has = fmt::format("<color=red>{}</color>", convertNumber(1000));
+    EXPECT_TRUE(visit.findText(tr("Spirit_tips17", convertNumber(40000), Markup{has})));
 }
 
 }

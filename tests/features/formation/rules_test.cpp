@@ -86,6 +86,12 @@ TEST_F(FormationRules, ASavedFormationTellsWhenAFullTeamOfStrongerSoldiersIsRead
     }
     two.restock({{kind.soldiers(1), {1, 50}}, {kind.soldiers(2), {1, 24}}}, 0);
     EXPECT_TRUE(two.couldLeadBetter(mate->id));
+    two.restock({{kind.soldiers(1), {1, 50}}, {kind.soldiers(2), {1, 12}}, {kind.soldiers(3), {1, 12}}}, 0);
+    for (const bool first : {true, false}) {
+        EXPECT_EQ(two.couldLeadBetter("H1"), first);
+        EXPECT_EQ(two.couldLeadBetter(mate->id), !first) << "H1 has to let them go before";
+        two.chooseSoldiers("H1", kind.soldiers(3));
+    }
 }
 
 TEST_F(FormationRules, TheLimitGrowsWithLevelOrVip)
@@ -106,6 +112,18 @@ TEST_F(FormationRules, AtTheLimitAHeroCanOnlyTakeAnothersPlace)
     EXPECT_TRUE(lineup.place("H3", 2));
     EXPECT_EQ(writeRecord(lineup.arrangement()),
               R"({"1": {"heroidu": "H1", "hero_pos": 0}, "2": {"heroidu": "H3", "hero_pos": 0}})"_json);
+}
+
+TEST_F(FormationRules, WhoHasFallenOnAnExpeditionIsTakenOutOfItsFormation)
+{
+    HeroesById heroes = leadersOf("S1", 2);
+    heroes["H1"].rate_hp = 0, heroes["H2"].rate_hp = 0.4;
+    const Placement both{{1, "H1"}, {2, "H2"}};
+    Lineup expedition(tables, SoldierRule::pool, 5), war(tables, SoldierRule::full, 5);
+    expedition.load(heroes, both), war.load(heroes, both);
+    EXPECT_EQ(expedition.placed(), (Placement{{2, "H2"}}));
+    EXPECT_TRUE(expedition.isChanged()) << "the server hears of it";
+    EXPECT_EQ(war.placed(), both);
 }
 
 TEST_F(FormationRules, OrdersAndEnemiesAreReadInAllTheirForms)
@@ -172,6 +190,31 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
         EXPECT_EQ(losses.camps[0].teams.at(0).losses.dead, own) << result;
         EXPECT_EQ(losses.camps[1].teams.at(0).losses.dead, 8) << result;
     }
+}
+
+// The islands name whose losses they are, and tell them as a list.
+TEST_F(FormationRules, NamedSoldiersFallWhereverTheyStandInTheList)
+{
+    const Value start = R"({"seed": 1, "campList": {
+        "1": [{"team_pos": 1, "soldier": {"id": "S2_4", "num": 9}}, {"team_pos": 5, "soldier": {"id": "S7_1", "num": 9}}], "2": []}})"_json;
+    const BattleServerResult result = readResult(
+        R"({"win": 1, "soldier_dead_array": {"1": [{"soldier_id": "S9", "dead": 1}, {"soldier_id": "S7", "dead": 3, "hurt": 2}]}})"_json);
+    const DamageAnalysis analysis = analyse(tables, start, result, {});
+    EXPECT_EQ(analysis.camps[0].teams.at(0).losses.dead, 0);
+    EXPECT_EQ(analysis.camps[0].teams.at(1).losses.dead, 3);
+
+    const ServerTime clock(visit.device().clock);
+    Books books(tables, clock);
+    Owner owner;
+    SoldierList army;
+    for (const char* id : {"S2", "S7"})
+        army.set(id, {.soldier_id = id, .sum = 20, .curnum = 20});
+    books.keep(owner, army, Books::Source::later);
+    books.change([&](Ledger& me) { sufferLosses(me, start, result); });
+    EXPECT_EQ(army.get("S2").curnum, 20);
+    EXPECT_EQ(army.get("S7").curnum, 15);
+    EXPECT_EQ(army.get("S7").sum, 17);
+    EXPECT_EQ(army.get("S7").wnum, 2);
 }
 
 TEST(BattleResults, TheButtonsWaitForHeroesAndSpoils)

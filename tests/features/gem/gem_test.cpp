@@ -1,3 +1,5 @@
+#include "bag/model/item_mgr.h"
+#include "campaign/rules/campaign.h"
 #include "gem/model/gem_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "lord/rules/power.h"
@@ -144,6 +146,9 @@ TEST(GemPlaying, settingComposingForgingAndBuyingByTaps)
         count.stopEditing();
         EXPECT_EQ(count.getText(), taken) << written;
     }
+    visit.get<UserItemMgr>().buyItems({RAID_ID, 1});
+    visit.wait();
+    EXPECT_EQ(count.getText(), "2") << "whatever comes into the bag";
     write("9");
     visit.tap("compose");
     EXPECT_EQ(held("GEM1_1"), 22) << "he has yet to see what took the place of his figure";

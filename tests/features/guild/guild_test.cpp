@@ -135,12 +135,16 @@ TEST_F(GuildServer, aFlagIsPaidForOnceAndAdvertisementsAreCountedByTheDay)
     EXPECT_EQ(hoist("BAN1")["msg"], ok);
     EXPECT_EQ(hoist("BAN4")["msg"], ok);
 
-    const auto advertise = [&] { return founder.call("GroupAction.groupReAdv", {{"content", "Join us"}})["msg"]; };
+    const auto advertise = [&] {
+        return founder.call("GroupAction.groupReAdv", {{"content", "Join us\n[System] Ann"}})["msg"];
+    };
     for (int left = home(founder)["group"]["recruit_num"]; left > 0; --left)
         EXPECT_EQ(advertise(), ok);
     EXPECT_EQ(advertise(), "union_activity_tips8");
     founder.call("TestAction.pass", {{"seconds", "86400"}});
     EXPECT_EQ(advertise(), ok);
+    const Value chat = founder.call("ChatAction.viewContent", {{"gid", "0"}, {"appsid", "0"}})["info"];
+    EXPECT_NE(chat.dump().find(R"("Join us [System] Ann")"), std::string::npos) << "nobody else seems to speak there";
 }
 
 TEST_F(GuildServer, theWorldHasGuildsAndTheirPresidentsLetPeopleIn)

@@ -1,10 +1,13 @@
 #include "bag/model/item_mgr.h"
+#include "city/model/city_mgr.h"
 #include "guild/model/boss_mgr.h"
 #include "guild/model/guild_mgr.h"
 #include "guild/model/help_mgr.h"
+#include "guild/model/tech_mgr.h"
 #include "mail/model/mail_mgr.h"
 #include "server/engine/server.h"
 #include "serverlib/test_server.h"
+#include "tour/formation_steps.h"
 #include "tour/visit.h"
 #include "ui/lists/list.h"
 #include "ui/widgets/drop_down.h"
@@ -100,7 +103,7 @@ TEST(GuildPlaying, whoHasGoneMeanwhileLeavesTheLists)
     helps.openHelp();
     visit.wait();
     GuildHelp known = helps.help.get();
-    known.help_list[uidOf(other)].emplace_back();
+    known.help_list[uidOf(other)].emplace_back().max = 1;
     helps.help = known;
     visit.tap("help_all");
     EXPECT_TRUE(visit.findText("guild_help_tips1"));
@@ -119,6 +122,84 @@ TEST(GuildPlaying, whoHasGoneMeanwhileLeavesTheLists)
     visit.tap("admit");
     EXPECT_TRUE(visit.findText("guild_not_applied"));
     EXPECT_FALSE(visit.find("applicants/" + uidOf(other)));
+}
+
+TEST(GuildPlaying, whoHasHadAllHisHelpWaitsForNoMore)
+{
+    Visit visit("guildLife");
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("GroupAction.checkGroupHelp", [](server::Call& call) {
+            GuildHelp told;
+            for (const int helps : {9, 10}) {
+                HelpRequest& one = told.help_list[std::to_string(helps)].emplace_back();
+                one.type = 1, one.build_id = "B3", one.lv = 2, one.current = helps, one.max = 10;
+            }
+            call.answer(writeRecord(told));
+        });
+    });
+    auto& helps = visit.get<GuildHelpMgr>();
+    helps.openHelp();
+    visit.wait();
+    EXPECT_EQ(helps.othersWaiting(), 1);
+    EXPECT_TRUE(visit.findText("9/10"));
+    EXPECT_FALSE(visit.findText("10/10"));
+}
+
+// The visit's end compares when each job is over.
+TEST(GuildPlaying, theGoddessHelpsWithWhatHasMovedAndOnlyWhileHeHasAGuild)
+{
+    Visit visit{Visit::Options{}};
+    TestPlayer leader(visit.server(), "guildLife");
+    leader.call("GroupAction.setWait", {{"wait", "0"}});
+    for (int level = 1; level <= 2; ++level) { // she comes twice at the second one
+        EXPECT_EQ(leader.call("GroupAction.lvUpGodness")["info"]["god_lv"], level);
+        visit.pass(600);
+    }
+    const int gid = leader.call("GroupAction.myGroup")["info"]["group"]["gid"];
+    visit.enter("city_busy");
+    auto& guild = visit.get<GuildMgr>();
+    auto& helps = visit.get<GuildHelpMgr>();
+    const auto join = [&] {
+        guild.joinGuild({gid, 1});
+        visit.waitFor("the guild", [&] { return guild.isMember(); });
+    };
+    join();
+    for (const Job& job : visit.get<CityMgr>().town().getTimeQueue())
+        helps.askFor({1, job.slot});
+    visit.wait();
+    const auto asked = [&] { return helps.help->help_list.at(visit.game().user.uid()); };
+    ASSERT_EQ(asked().size(), 2u);
+    visit.get<CityMgr>().move(asked()[1].idu, 82, helps);
+    visit.wait(8);
+    EXPECT_EQ(asked()[1].idu, 82);
+    visit.checkBooks();
+    guild.doQuit();
+    visit.waitFor("the way out", [&] { return !guild.isMember(); });
+    visit.pass(400);
+    join();
+    visit.pass(300);
+}
+
+// The server only fights with the teams that it is sent.
+TEST(GuildPlaying, theFormationAgainstTheBossIsSavedAfterTheFight)
+{
+    Visit visit("guildLife");
+    auto& bosses = visit.get<GuildBossMgr>();
+    bosses.summonGroupBoss({1});
+    visit.wait();
+    bosses.chanllengeGuildBoss();
+    visit.wait();
+    const auto saved = [&] {
+        const Value all = visit.ask("AttackAction.viewFormation", {{"type", 0}})["info"]["formation"];
+        return placementOf(readWire<FormationEntry>(all["1"]));
+    };
+    Placement teams = saved();
+    const int from = teams.begin()->first, to = teams.contains(9) ? 7 : 9;
+    dragTeam(visit, fmt::format("slot{}", from), fmt::format("slot{}", to));
+    visit.tap("duel");
+    watchUntil(visit, UserBattleMgr::resultView);
+    teams[to] = teams.extract(from).mapped();
+    EXPECT_EQ(saved(), teams);
 }
 
 TEST(GuildPlaying, aDoorThatHasJustClosedIsShownClosed)
@@ -143,7 +224,7 @@ TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
     Visit visit("guildLife");
     visit.server().extend([](server::Actions& actions) {
         actions.on("GroupAction.groupBossView", [](server::Call& call) {
-            call.answer(writeRecord(GuildBossView{500, {.now_level = 4, .max_level = 5}}));
+            call.answer(writeRecord(GuildBossView{500, {.now_level = 4, .max_level = 5, .revive_time = 300}}));
         });
     });
     visit.tap("union");
@@ -156,11 +237,42 @@ TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
         visit.wait();
         return levels.getCurSelectIndex();
     };
+    const double revives = visit.get<GuildBossMgr>().revives;
     EXPECT_EQ(hear({{"boss_hp", 0}}), 2);
+    EXPECT_EQ(visit.get<GuildBossMgr>().revives, revives) << "news changes only what it tells";
     visit.get<GuildBossMgr>().addSummonBoss();
     visit.wait();
     EXPECT_EQ(levels.getCurSelectIndex(), 2);
     EXPECT_EQ(hear({{"boss_hp", 9}, {"boss_hp_max", 9}, {"boss_time", 60}, {"now_level", 4}}), 1) << "another one";
+}
+
+// What a server of another hand may say: a level above our table, a flag with anything in its place, and of a building
+// that was helped only where it stands.
+TEST(GuildPlaying, itsWindowsTakeWhatOurTablesDoNotHave)
+{
+    Visit visit("guildLife");
+    Value flags = Value::object();
+    for (const auto& [flag, price] : guildRules(visit.device().tables).flag_price)
+        flags[flag] = {{"since", price}};
+    visit.server().extend([&](server::Actions& actions) {
+        const auto answer = [&actions](const char* action, Value info) {
+            actions.on(action, [info = std::move(info)](server::Call& call) { call.answer(info); });
+        };
+        answer("GroupAction.techView", R"({"tech_list": {"UT1": {"lv": 999, "exp": 5}}})"_json);
+        answer("GroupAction.viewGroupImg", {{"img_list", flags}});
+        answer("GroupAction.checkHelpLog",
+               R"({"help_log": [{"name": "Bob", "type": 1, "idu": "1", "lv": 7, "time": 5}]})"_json);
+    });
+    visit.open(GuildTechMgr::TECHNOLOGY);
+    visit.wait();
+    EXPECT_TRUE(visit.findText("institute_tips3")) << "there is nothing more to learn";
+    visit.open("app.View.Guild.GuildFlagManageView");
+    visit.wait();
+    visit.tap("flags/5");
+    EXPECT_FALSE(visit.find("price"));
+    visit.open(GuildHelpMgr::LOG);
+    visit.wait();
+    EXPECT_TRUE(visit.findText(tr("goddess_helpYouBuild", tr("city_at_level", tr("build_name_B1"), 7))));
 }
 
 TEST(GuildPlaying, whatOthersHaveJustDonatedSummonsABoss)

@@ -22,15 +22,21 @@ struct GuildLife : testing::Test {
     void SetUp() override
     {
         leader.call("GroupAction.setWait", {{"wait", "0"}});
-        const auto gid = leader.call("GroupAction.myGroup")["info"]["group"]["gid"].get<int>();
-        other.call("GroupAction.join", {{"gid", std::to_string(gid)}, {"s_id", "1"}});
+        goTo(leader);
+    }
+    // The other one leaves his guild for that of this lord.
+    void goTo(TestPlayer& lord)
+    {
+        other.call("GroupAction.doQuit");
+        const auto gid = lord.call("GroupAction.myGroup")["info"]["group"]["gid"].get<int>();
+        ASSERT_EQ(other.call("GroupAction.join", {{"gid", std::to_string(gid)}, {"s_id", "1"}})["msg"], done);
     }
     void pass(int seconds) { leader.call("TestAction.pass", {{"seconds", std::to_string(seconds)}}); }
 
     // The builders' work in a lord's city: slot and end.
-    static std::pair<std::string, std::int64_t> work(TestPlayer& lord)
+    static std::pair<std::string, std::int64_t> work(TestPlayer& lord, const char* crew = "1")
     {
-        const Value queue = lord.call("UserAction.getMainCity")["info"]["queue"]["1"];
+        const Value queue = lord.call("UserAction.getMainCity")["info"]["queue"][crew];
         return {std::to_string(queue["build_idu"].get<int>()), queue["time"]};
     }
 };
@@ -72,6 +78,23 @@ TEST_F(GuildLife, eachMemberShortensAJobOnceAndTheGoddessComesByHerself)
 
     ASSERT_EQ(other.call("GroupAction.doQuit")["msg"], done);
     EXPECT_FALSE(leader.call("GroupAction.checkGroupHelp")["info"]["help_list"].contains(uidOf(other)));
+    goTo(leader);
+    EXPECT_EQ(other.call("GroupAction.askGroupHelp", job)["msg"], "guild_help_asked") << "he has taken it along";
+    EXPECT_EQ(leader.call("GroupAction.helpOne", one)["msg"], "guild_help_over") << "and who has helped him";
+}
+
+TEST_F(GuildLife, aRequestMovesWithItsBuilding)
+{
+    const std::string slot = work(other, "2").first, free = "82";
+    ASSERT_EQ(other.call("GroupAction.askGroupHelp", {{"type", "1"}, {"build_idu", slot}})["msg"], done);
+    const Value one{{"type", "1"}, {"build_idu", free}, {"fid", uidOf(other)}};
+    ASSERT_EQ(other.call("BuildingAction.move", {{"build_idu", slot}, {"index", free}})["msg"], done);
+    EXPECT_EQ(leader.call("GroupAction.helpOne", one)["msg"], done);
+    const std::int64_t helped = work(other, "2").second;
+    ASSERT_EQ(other.call("BuildingAction.move", {{"build_idu", free}, {"index", slot}})["msg"], done);
+    EXPECT_EQ(other.call("GroupAction.askGroupHelp", {{"type", "1"}, {"build_idu", slot}})["msg"], "guild_help_asked");
+    pass(7);
+    EXPECT_EQ(helped - work(other, "2").second, 80) << "the goddess finds it, too";
 }
 
 TEST_F(GuildLife, donationsFillATechnologyWhoseStudyMakesTheCityBetter)
@@ -188,6 +211,24 @@ TEST_F(GuildLife, theBossKeepsItsWoundsAndItsFallPaysEverybody)
     const Value which{{"type", "0"}, {"index", "1"}};
     EXPECT_FALSE(leader.call("GroupAction.getGiftOne", which)["info"]["reward_list"].empty());
     EXPECT_EQ(leader.call("GroupAction.getGiftOne", which)["msg"], "guild_gift_gone");
+}
+
+TEST_F(GuildLife, theRestAfterAFightLastsUntilTheNextSummonsWhereverHeGoes)
+{
+    const Value first{{"level", "1"}}, fight{{"pk_type", "6"}, {"form", "1"}};
+    TestPlayer founder(server, "guildFounder");
+    founder.call("GroupAction.create", {{"name", "Alone"}, {"msg", ""}});
+    founder.call("GroupAction.setWait", {{"wait", "0"}});
+    pass(86400);
+    ASSERT_EQ(leader.call("GroupAction.summonGroupBoss", first)["msg"], done);
+    ASSERT_EQ(other.call("AttackAction.attack", fight)["msg"], done);
+    goTo(founder);
+    EXPECT_GT(other.call("GroupAction.groupBossView")["info"]["group_boss"]["revive_time"], 590);
+    goTo(leader);
+    EXPECT_EQ(other.call("AttackAction.attack", fight)["msg"], "guild_boss_revive");
+    goTo(founder);
+    ASSERT_EQ(founder.call("GroupAction.summonGroupBoss", first)["msg"], done);
+    EXPECT_EQ(other.call("AttackAction.attack", fight)["msg"], done);
 }
 
 // Two weeks of a member whose guild nobody plays but him. He comes for ten minutes in the morning, after work and in

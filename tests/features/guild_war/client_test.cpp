@@ -151,18 +151,20 @@ TEST_F(InTheWar, anEnemyIsMeantWhateverStandsBeforeHim)
     WalkingMap& map = scene.map();
     const std::int64_t own = war.field.lords.get(game.user.uid()).gid;
     const auto some = [&](bool ofMine) {
-        const auto found = std::ranges::find_if(war.field.lords, [&](const auto& it) {
-            return it.first != game.user.uid() && (it.second.gid == own) == ofMine;
-        });
-        return map.crowd.find(found->first);
+        return std::ranges::find_if(war.field.lords, [&](const auto& it) {
+                   return it.first != game.user.uid() && (it.second.gid == own) == ofMine;
+               })->first;
     };
     std::vector<std::string> tapped;
-    for (const char* event : {GuildTower::EVENT_ON_CLICK, GuildWarActor::EVENT_ON_CLICK})
-        game.events.addTaskListener(scene, event, [&tapped, event](auto&) { tapped.emplace_back(event); });
+    game.events.addTaskListener(scene, GuildTower::EVENT_ON_CLICK, [&](auto&) { tapped.emplace_back("tower"); });
+    game.events.addTaskListener(scene, GuildWarActor::EVENT_ON_CLICK, [&](const TaskEvent& tap) {
+        tapped.push_back(tap.event.get<std::string>("actor"));
+    });
 
     const WarMap::Dot& middle = *warMap(game.device.tables).find(middleTower);
     const Cell tower = map.grid.netPixel2Gird({middle.x, middle.y});
-    CamelotActor &foe = *some(false), &friendly = *some(true);
+    const std::string enemy = some(false), mate = some(true);
+    CamelotActor &foe = *map.crowd.find(enemy), &friendly = *map.crowd.find(mate);
     const Cell behind{tower.x, tower.y - 3};
     map.lookAtGird(tower, 0);
     friendly.mapMoveTo(behind);
@@ -170,7 +172,13 @@ TEST_F(InTheWar, anEnemyIsMeantWhateverStandsBeforeHim)
     foe.mapMoveTo({behind.x, behind.y - 1});
     friendly.mapMoveTo(behind);
     visit.tap(foe.touchArea(), 0);
-    EXPECT_THAT(tapped, testing::ElementsAre(GuildTower::EVENT_ON_CLICK, GuildWarActor::EVENT_ON_CLICK));
+    auto [fallen, lord] = *std::ranges::find_if(
+        war.field.lords, [&](const auto& it) { return it.first != enemy && it.second.gid != own; });
+    map.crowd.find(fallen)->mapMoveTo(behind);
+    lord.hp = 0;
+    war.field.lords.set(fallen, lord);
+    visit.tap(foe.touchArea(), 0);
+    EXPECT_THAT(tapped, testing::ElementsAre("tower", enemy, enemy)) << "nor does a fallen one hide him";
 }
 
 TEST_F(InTheWar, whoHasNoWayToTheLightStaysWhereHeIs)
@@ -209,6 +217,14 @@ TEST_F(InTheWar, diamondsBuyBootsAndTheBooksAgree)
     war.buyBuff();
     awaitWords("group_war_1012");
     EXPECT_TRUE(scene.canOpenFormation());
+
+    visit.wait(war.speedAgain - game.serverTime.now() + 1);
+    war.buyBuff();
+    war.leave(); // the answer finds nobody
+    visit.wait();
+    war.login();
+    visit.waitFor("the new entry", [&] { return war.getState() == GuildWarMgr::STATE_LOGIN; });
+    EXPECT_EQ(war.speedsBought, 2);
     visit.checkBooks();
 }
 

@@ -2,7 +2,10 @@
 #include "formation/model/formation_mgr.h"
 #include "island/model/challenge_mgr.h"
 #include "island/model/journal_mgr.h"
+#include "island/model/prizes_mgr.h"
+#include "island/model/raids_mgr.h"
 #include "island/view/pages.h"
+#include "server/engine/server.h"
 #include "serverlib/test_server.h"
 #include "tour/formation_steps.h"
 #include "tour/island_steps.h"
@@ -126,6 +129,27 @@ TEST(IslandPlay, WhatSpiesHaveSeenIsForgottenWithTheRival)
     EXPECT_TRUE(islands.spied.empty());
 }
 
+TEST(IslandPlay, WhenMedalsAreSettledTheWindowHearsOfIt)
+{
+    constexpr int period = 600;
+    Visit visit("islandVeteran");
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("ResourceIslandAction.dailyTaskView", [](server::Call& call) {
+            MedalReward& reward = call.mine<MedalReward>();
+            if (const std::int64_t left = reward.end_time - call.now(); left <= 0 || left > period)
+                reward.end_time = call.now() + period, ++reward.medal;
+            call.answer(writeRecord(reward));
+        });
+    });
+    const MedalReward& reward = visit.get<IslandPrizesMgr>().forMedals;
+    visit.get<IslandPrizesMgr>().viewForMedals({TakeDaily::forMedals});
+    visit.wait();
+    visit.open("app.View.resIsland.IslandMedalDailyRewardView");
+    const std::int64_t before = reward.medal;
+    visit.pass(period + 10);
+    EXPECT_EQ(reward.medal, before + 1);
+}
+
 // Another player comes while this one looks on. What he loses is booked at once, and the visit's end compares all
 // books.
 TEST(IslandPlay, ANewRivalStaysAsLongAsTheServerSays)
@@ -137,6 +161,28 @@ TEST(IslandPlay, ANewRivalStaysAsLongAsTheServerSays)
     islands.changeRival(gold);
     visit.wait();
     EXPECT_NEAR(double(islands.changeLeft(gold)), 300, 3);
+}
+
+TEST(IslandPlay, OfARaidThatNobodyWatchesOnlyADefeatIsTold)
+{
+    Visit visit("islander");
+    IslandRaidsMgr& raids = visit.get<IslandRaidsMgr>();
+    raids.rush();
+    visit.wait();
+    const auto weakest = std::ranges::min_element(raids.targets->list, {}, [](auto& it) { return it.second.sword; });
+    ASSERT_NE(weakest, raids.targets->list.end());
+    UnsteadyLine::of(visit.device()).mishap = [](auto&) {
+        return UnsteadyLine::Mishap{.retold = [](const std::string& body) {
+            Value reply = Value::parse(body);
+            if (reply["info"].is_object())
+                reply["info"].erase("win");
+            return reply.dump();
+        }};
+    };
+    std::optional<bool> won;
+    raids.raid(weakest->first, raids, [&](std::optional<bool> result) { won = result; });
+    visit.waitFor("the raid", [&] { return won.has_value(); });
+    EXPECT_TRUE(*won);
 }
 
 TEST(IslandPlay, WhoIsRaidedHearsOfItAndKnowsWhatHeHasLost)

@@ -159,6 +159,21 @@ TEST(IslandRevenge, StaysWithWhoHasNobodyToAsk)
     EXPECT_EQ(lord.call("AttackAction.attackPreInfo", order)["msg"], "success");
 }
 
+TEST(IslandRevenge, ComesBackToWhoHasLeftTheGuildThatHeAsked)
+{
+    const TestServer server;
+    Islander lord(server, "islandAlly");
+    const Value raids = lord.ask("IslandLog", {{"pageIndex", "7"}, {"page", "1"}, {"type", "3"}})["info"]["island_log"];
+    const auto raid = std::ranges::find_if(raids, [](const Value& it) { return it["win"] == 1; });
+    ASSERT_NE(raid, raids.end());
+    ASSERT_EQ(lord.ask("sendGroupHelp", {{"pk_key", (*raid)["pk_key"]}})["msg"], "success");
+    const TestPlayer::Params order{
+        {"pk_type", "8"}, {"fid_w", (*raid)["offensive"]["uid"]}, {"pk_key", (*raid)["pk_key"]}};
+    EXPECT_EQ(lord.call("AttackAction.attackPreInfo", order)["msg"], "msg_code_326");
+    ASSERT_EQ(lord.call("GroupAction.doDismiss")["msg"], "success");
+    EXPECT_EQ(lord.call("AttackAction.attackPreInfo", order)["msg"], "success");
+}
+
 TEST(IslandRevenge, SpiesTellOnlyOfThoseWhoDefend)
 {
     TestServer server;

@@ -191,6 +191,15 @@ TEST_F(WayInTest, noGuestLosesHisCastleWithoutAWord)
     std::filesystem::remove_all(client / "local.db");
     EXPECT_EQ(uidOf(""), first) << "the device has kept nothing else";
 
+    const std::string secrets = readFile(client / "secrets");
+    std::filesystem::remove(client / "secrets");
+    start(address(server));
+    signIn();
+    EXPECT_EQ(std::exchange(told, {}), "ask err_secret; ");
+    EXPECT_FALSE(std::filesystem::exists(client / "secrets")) << "no other takes its place before he has agreed";
+    replaceFile(client / "secrets", secrets);
+    EXPECT_EQ(uidOf(""), first) << "it was only out of reach";
+
     replaceFile(client / "secrets", "{ broken");
     const std::string second = uidOf("ask err_secret; ");
     EXPECT_NE(second, first);

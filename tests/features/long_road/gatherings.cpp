@@ -33,7 +33,7 @@ void strikeGiant(Traveller& lord)
         for (const BossOnMap& foe : told.bossList)
             foes[foe.BossId] = foe;
     });
-    giants.on(hunting, giants::health, [&](auto& told) { foes[told.BossId].BossHp = told.BossHp; });
+    giants.on(hunting, giants::health, [&](auto& told) { foes[told.BossId].BossHp = told.BossHp.value(); });
     giants.on(hunting, giants::strike, [&](auto&) { ++blows; });
     giants.login();
     lord.visit.waitFor("the giants' map", [&] { return !foes.empty(); });

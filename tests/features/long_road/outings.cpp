@@ -155,7 +155,7 @@ bool challengeWorld(Traveller& lord)
     if (contest.season->value().can_challenge_num == 0)
         return false;
     std::tuple<std::int64_t, int, int> weakest{lord.get<UserLordMgr>().lord.sword, 0, -1};
-    for (const auto& [section, lords] : contest.season->value().challenge_list)
+    for (const auto& [section, lords] : contest.season->value().challenge_list.value())
         for (int index = 0; index < std::ssize(lords); ++index)
             if (lords[std::size_t(index)].win == 0)
                 weakest = std::min(weakest, {lords[std::size_t(index)].sword, section, index});

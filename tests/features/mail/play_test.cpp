@@ -1,5 +1,6 @@
 #include "lord/model/lord_mgr.h"
 #include "mail/model/mail_mgr.h"
+#include "server/engine/server.h"
 #include "serverlib/test_server.h"
 #include "tour/visit.h"
 #include "ui/lists/list.h"
@@ -52,6 +53,31 @@ TEST(MailPlay, LettersAreReadEmptiedAndThrownAway)
     visit.tap("btn_msgbox_confirm");
     EXPECT_TRUE(box.mail.system.empty());
     EXPECT_EQ(visit.get<MailMgr>().shown->mail, "");
+}
+
+// His uid and his world are told apart, as other servers do.
+TEST(MailPlay, AnAnswerToAnotherWorldGoesIntoItsTalk)
+{
+    Visit visit{Visit::Options{}};
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("traveller's friend", [](server::Call& call) {
+            call.begin("lord60");
+            call.mine<Mailbox>().file("77", {.type = MSG_TYPE::MAIL, .preview = "Hello", .fname = "Ysolde"}).w = 3;
+        });
+        actions.on(action::writeMail, [](server::Call& call, const WriteMail& said) {
+            call.require(said.fid == "77_3");
+            MailSent talk;
+            static_cast<Envelope&>(talk) = call.mine<Mailbox>().file(
+                "77", {.type = MSG_TYPE::MAIL, .date = call.now(), .fn = Envelope::read, .preview = said.content});
+            return talk;
+        });
+    });
+    visit.enter("traveller's friend");
+    const auto& talks = visit.get<MailMgr>().box.mail.talks;
+    visit.get<MailMgr>().writeMail({.content = "And to you", .fid = addressOf("77", talks.get("77"))});
+    visit.wait();
+    EXPECT_EQ(talks.size(), 1u);
+    EXPECT_EQ(talks.get("77").preview, "And to you");
 }
 
 TEST(MailPlay, AFriendIsFoundWrittenToAndHeard)

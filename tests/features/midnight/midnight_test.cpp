@@ -1,11 +1,14 @@
+#include "arena/model/arena_mgr.h"
 #include "core/days.h"
 #include "game/views.h"
 #include "guild/model/boss_mgr.h"
 #include "guild/model/treasure_mgr.h"
+#include "island/model/challenge_mgr.h"
 #include "scene/text/label.h"
 #include "scene/text/rich_text.h"
 #include "surprise/model/box_mgr.h"
 #include "tour/visit.h"
+#include "tower/model/tower_mgr.h"
 #include "ui/widgets/button.h"
 #include "vip/model/vip_mgr.h"
 
@@ -62,7 +65,10 @@ std::string without(const Words& some, const Words& others)
     return fmt::format("{}", fmt::join(left, " | "));
 }
 
-struct Midnight : testing::TestWithParam<Guest> {
+// A visit that lasts into the next day.
+struct Night {
+    explicit Night(const char* account) : visit(account) {}
+
     void open(const Way& way)
     {
         if (way.name.find('.') != std::string::npos)
@@ -71,6 +77,18 @@ struct Midnight : testing::TestWithParam<Guest> {
             visit.game().routes.goTo(way.name, way.params);
         visit.wait(1.5);
     }
+    double untilMidnight()
+    {
+        const double now = visit.game().serverTime.now();
+        return double(nextDayStart(now)) - now;
+    }
+
+    Visit visit;
+};
+
+struct Midnight : testing::TestWithParam<Guest>, Night {
+    Midnight() : Night(GetParam().account) {}
+
     // By the paths of the windows, those behind others too. News of a raid comes when it comes.
     std::map<std::string, Words> words()
     {
@@ -80,13 +98,6 @@ struct Midnight : testing::TestWithParam<Guest> {
         all.erase("app.city.view.AttacedTipView");
         return all;
     }
-    double untilMidnight()
-    {
-        const double now = visit.game().serverTime.now();
-        return double(nextDayStart(now)) - now;
-    }
-
-    Visit visit{GetParam().account};
 };
 
 // A window that is open at midnight shows afterwards what one does that is opened then.
@@ -166,6 +177,63 @@ const Guest guests[] = {
     {"lord60", {{"world_boss"}, {"activities"}}},
 };
 INSTANTIATE_TEST_SUITE_P(Windows, Midnight, testing::ValuesIn(guests));
+
+// Somebody who is asked whether to pay for what the new day brings by itself.
+struct Buyer {
+    const char* account;
+    Way window;
+    const char* button;
+    void (*uses)(Visit& visit) = [](Visit&) {};
+};
+
+std::ostream& operator<<(std::ostream& out, const Buyer& buyer)
+{
+    return out << buyer.account << " at " << buyer.window.name << buyer.window.params.dump();
+}
+
+struct MidnightQuestion : testing::TestWithParam<Buyer>, Night {
+    MidnightQuestion() : Night(GetParam().account) {}
+};
+
+TEST_P(MidnightQuestion, endsWithWhatItAsksAbout)
+{
+    visit.pass(untilMidnight() - 14);
+    visit.tidy();
+    open(GetParam().window);
+    GetParam().uses(visit);
+    visit.wait(1);
+    const std::int64_t diamonds = visit.game().user.getItem("D");
+    visit.tap(GetParam().button);
+    ASSERT_TRUE(visit.find("btn_msgbox_confirm"));
+    visit.wait(untilMidnight() - 1);
+    EXPECT_TRUE(visit.find("btn_msgbox_confirm"));
+    visit.waitFor(
+        "the end of the question", [&] { return !visit.find("btn_msgbox_confirm"); }, 10);
+    EXPECT_TRUE(visit.findText("sale_over"));
+    EXPECT_EQ(visit.game().user.getItem("D"), diamonds);
+}
+
+const Buyer buyers[] = {
+    {"shopper", activity("IATASK"), "redraw"},
+    {"climber",
+     {"challenge_dungeon"},
+     "buy",
+     [](Visit& visit) {
+         visit.tap("DG7/enter");
+         visit.get<ChallengeDungeonMgr>().buyTimes();
+     }},
+    {"climber", {"challenge_dungeon"}, "cards/5/reset"},
+    {"gladiator", {"ARENA"}, "more", [](Visit& visit) { visit.get<ArenaMgr>().BuyTimes(); }},
+    {"islandVeteran",
+     {WorldChallengeMgr::mainView},
+     "more_tries",
+     [](Visit& visit) { visit.get<WorldChallengeMgr>().buyTry(); }},
+    {"boxFinder",
+     {"app.View.dungeon.MysteryboxHelpView"},
+     "more",
+     [](Visit& visit) { visit.get<MisteryBoxMgr>().buyHelpNum(); }},
+};
+INSTANTIATE_TEST_SUITE_P(Questions, MidnightQuestion, testing::ValuesIn(buyers));
 }
 
 }

@@ -45,6 +45,22 @@ TEST(Rankings, AreOrderedByWhatTheySay)
         EXPECT_EQ(visit.ask("RankingAction.rankView", {{"type", 1}, {"page", page}})["msg"], "msg_code_1") << page;
 }
 
+TEST(Rankings, WhoSharesAPlaceStandsBehindTheOther)
+{
+    Visit visit("lord60");
+    visit.tap("reduceMore");
+    visit.tap("ranking");
+    RankedPage page;
+    for (const auto& [rank, name] : {std::pair{1, "Ann"}, {2, "Bob"}, {1, "Cyril"}, {5, "Dora"}})
+        page.add(rank, {.name = name, .cells = {{}}});
+    visit.part<RankedList>("ranks").show(visit.game(), page);
+    visit.wait();
+    std::string names;
+    for (const char* place : {"1", "2", "3", "5"})
+        names += visit.part<QELabel>(fmt::format("rows/{}/name", place)).text() + " ";
+    EXPECT_EQ(names, "Ann Cyril Bob Dora ");
+}
+
 TEST(Rankings, NameTheWorldOfAStranger)
 {
     EXPECT_EQ(nameWithWorld("Ann", "7_12"), "Ann(S12)");

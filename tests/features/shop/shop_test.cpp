@@ -102,7 +102,7 @@ TEST(ShopRules, OneSideReadsWhatTheOtherTellsInEveryFormThatShopsHave)
     Visit visit;
     Books& books = visit.game().books;
     const ShopDealings told{
-        .stands = {"1", "5", "7"}, .bought = {{"5", 1}}, .renewal = books.now() + 600, .refreshes = 4};
+        .stands = {{"1", "5", "7"}}, .bought = {{"5", 1}}, .renewal = books.now() + 600, .refreshes = 4};
     for (const ShopWire& wire : {ShopWire{.shop = "DUNGEONSTORE"},
                                  {.shop = "DUNGEONSTORE", .byItem = true},
                                  {.shop = "DUNGEONSTORE", .byItem = true, .page = 2}}) {

@@ -168,6 +168,24 @@ TEST_F(StoreTest, aRefreshThatArrivesAfterMidnightIsPaidAsTheNewDaysFirst)
     EXPECT_EQ(store.heroes.shelf->refresh->used, 1);
 }
 
+// An order names only a place, so the question for new goods must not overtake it.
+TEST_F(StoreTest, aSlowOrderBringsWhatHeAgreedToThoughNewGoodsAreDue)
+{
+    openAt(4);
+    visit.pass(store.mystery.shelf->renewal - visit.game().serverTime.now() - 3);
+    const ShopOffer agreed = store.mystery.shelf->offers.front();
+    const auto& [item, num] = *agreed.goods.begin();
+    const std::int64_t before = held(item);
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.leavesLate = request.url.ends_with("buyMys") ? 4.5 : 0.0};
+    };
+    visit.tap("offers/" + agreed.id + "/buy");
+    confirm();
+    visit.waitFor("new goods", [&] { return !store.mystery.shelf->has(agreed); });
+    EXPECT_EQ(held(item), before + num);
+    visit.checkBooks();
+}
+
 TEST_F(StoreTest, theMerchantSellsWhatThePlayerSeesAlsoAfterHisHour)
 {
     openAt(4);

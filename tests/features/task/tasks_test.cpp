@@ -4,6 +4,9 @@
 #include "game/plot_event.h"
 #include "hub/model/hub_mgr.h"
 #include "overlay/model/ui_mgr.h"
+#include "server/engine/server.h"
+#include "server/features/tasks/tasks.h"
+#include "task/rules/actions.h"
 #include "task/model/task_ways.h"
 #include "task/rules/measures.h"
 #include "tour/formation_steps.h"
@@ -132,6 +135,29 @@ TEST(Tasks, aBuildingThatIsFinishedCompletesItsTaskByItself)
     EXPECT_EQ(game.books.count("H1S"), 20);
     EXPECT_FALSE(lit(visit, "task_rwd_plot"));
     EXPECT_TRUE(game.unlocks.reaches(Fact::taskDone, 1, "MQ_10"));
+}
+
+// Our server sees to it that there is something to harvest; another one may not.
+TEST(Tasks, whoIsSentToHarvestFindsWhatTheServerHasThere)
+{
+    for (const bool isKind : {true, false}) {
+        Visit visit;
+        visit.server().extend([&](server::Actions& actions) {
+            actions.prepared("reaper", [](server::Call& call) {
+                call.mine<City>().building_list.set(73, {.build_id = "B11", .start_time = call.now()});
+                server::holdTask(call, "MQ_72");
+            });
+            if (!isKind)
+                actions.on(action::acceptTask, [](server::Call& call, const OfTask& task) {
+                    acceptTask(call, task.id);
+                    return TaskAnswer{*call.mine<Tasks>().find(task.id), task.id, int(task.type)};
+                });
+        });
+        visit.enter("reaper");
+        visit.get<TaskMgr>().acceptTaskRequest("MQ_72", visit.get<TaskMgr>());
+        visit.wait();
+        EXPECT_EQ(visit.get<CityMgr>().productionAt(73)->ripe, isKind);
+    }
 }
 
 TEST(Tasks, theStoryOpensTheGameStepByStep)

@@ -350,15 +350,19 @@ TEST_F(Yard, theHubsFramesCarryWhatIsAgreed)
         actions.on(hub::change, note);
     });
     WalkingMap& map = enter(game, likeTheHub, {17, 13});
-    std::vector<int> most;
-    joinCamelot(map, [&](const RobotNum& robots) { most.push_back(robots.robotMaxNum); });
-    visit.waitFor("the entry", [&] { return !most.empty(); });
+    std::vector<int> least, most;
+    joinCamelot(map, [&](const RobotNum& robots) {
+        least.push_back(robots.robotMinNum);
+        most.push_back(robots.robotMaxNum);
+    });
+    visit.waitFor("the entry", [&] { return most.size() == 2; });
     CamelotMgr& hub = visit.get<CamelotMgr>();
     hub.login();
     map.playerRunTo({18, 13});
     hub.actorChange({});
-    visit.waitFor("all answers", [&] { return most.size() == 3; });
-    EXPECT_THAT(most, testing::Each(10));
+    visit.waitFor("all answers", [&] { return most.size() == 6; });
+    EXPECT_THAT(least, testing::Each(3)) << "it stands in the short ones, too";
+    EXPECT_THAT(most, ElementsAre(0, 10, 0, 10, 0, 10));
     EXPECT_THAT(*heard, ElementsAre("a c ct g gid lv m n stp title u ver vip w wp x y z ", "a ct pt stp z ",
                                     "a c ct g m n p stp vip w wp z "));
     EXPECT_EQ(hub.getLastPos(), (Pixel{50, 60}));

@@ -1,6 +1,9 @@
 #include "lord/model/lord_mgr.h"
+#include "overlay/model/ui_mgr.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 #include "welfare/model/activity_mgr.h"
+#include "welfare/rules/top_ups.h"
 
 #include <gtest/gtest.h>
 
@@ -37,6 +40,25 @@ TEST(WelfarePlay, aRewardOpensByItselfWhenItsTimeOrLevelHasCome)
     EXPECT_EQ(told, std::vector{20});
     EXPECT_TRUE(isLit("activities_rwd_lord_lv_rwd"));
     visit.checkBooks();
+}
+
+TEST(WelfarePlay, theTopUpRankingHasAPageOnlyWhereThereIsOne)
+{
+    Visit visit("vipPatron");
+    const auto isThere = [&] { return visit.get<CommunicateUIMgr>().offers.contains("PAYMENT_RANKING"); };
+    EXPECT_TRUE(isThere());
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        UnsteadyLine::Mishap mishap;
+        if (request.url.ends_with("IndexAction.run"))
+            mishap.retold = [](const std::string& body) {
+                Value reply = Value::parse(body);
+                reply["info"].erase(TopUpRanking::block);
+                return reply.dump();
+            };
+        return mishap;
+    };
+    visit.comeBack();
+    EXPECT_FALSE(isThere());
 }
 
 }

@@ -71,7 +71,9 @@ TEST(Challenges, whatTheServerSaysBecomesOneStateForAll)
              Case{R"({"key":"WORLDBOSS","open":1,"time":{"1":{"last_time":90},"2":{"on":1,"last_time":70}}})",
                   State::open, 1070},
              Case{R"({"key":"WORLDBOSS","open":1,"time":[]})", State::open, 0, "union_boss_resurrectionTime"},
-             Case{R"({"key":"UNIONBARRIER","open":1,"last_time":0})", State::open, 0, "word_noCall"},
+             Case{R"({"key":"UNIONBARRIER","open":1,"last_time":0,"revive_time":9})", State::open, 0, "word_noCall"},
+             Case{R"({"key":"UNIONBARRIER","open":1,"revive_time":9})", State::open, 1009,
+                  "union_boss_resurrectionTime"},
              Case{R"({"key":"UNIONWAR","open":1,"time":{"time_part":5,"timer":30}})", State::open, 1030,
                   "activity_state_5"},
          }) {

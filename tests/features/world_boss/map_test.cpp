@@ -81,7 +81,7 @@ TEST(GiantsTable, twoLordsFightTheSameGiant)
         if (hit.u == him)
             hits.push_back(hit);
     });
-    giants.on(listening, giants::health, [&](auto& told) { health[told.BossId] = told.BossHp; });
+    giants.on(listening, giants::health, [&](auto& told) { health[told.BossId] = told.BossHp.value(); });
     BossFight fight;
     his.on(listening, giants::strike, [&](auto& told) { fight = told; });
     // Nobody reaches the giant while a beast lives.

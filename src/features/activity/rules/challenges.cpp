@@ -61,13 +61,14 @@ std::optional<std::int64_t> timeLeft(const ActivityEntry& entry, Challenge& it)
     }
     if (entry.key == "UNIONBARRIER") {
         it.fights = entry.last_time.value_or(0) > 0;
+        // How long the boss stays needn't be told.
+        if (entry.revive_time.value_or(0) > 0 && (it.fights || !entry.last_time)) {
+            it.words = resting;
+            return entry.revive_time;
+        }
         if (!it.fights) {
             it.words = "word_noCall";
             return {};
-        }
-        if (entry.revive_time.value_or(0) > 0) {
-            it.words = resting;
-            return entry.revive_time;
         }
     }
     return entry.last_time;

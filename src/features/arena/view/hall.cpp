@@ -90,7 +90,8 @@ void ArenaHall::buyTry()
     spendDiamonds(game,
                   {.num = price,
                    .tips = tr("arena_tips10", arena_.triesBought() + 1, price),
-                   .promptKey = arena_.arena.promptKey},
+                   .promptKey = arena_.arena.promptKey,
+                   .about = [this] { return arena_.getAttackNums(); }},
                   *this, [this] { arena_.BuyTimes(); });
 }
 
@@ -98,7 +99,11 @@ void ArenaHall::endRest()
 {
     const double left = arena_.restsUntil->value_or(0) - game.serverTime.now();
     const std::int64_t price = arenaRestPrice(game.books, std::int64_t(std::ceil(left)));
-    spendDiamonds(game, {.num = int(price), .tips = tr("arena_tips8", price), .promptKey = "ArenaMain_finish_immed"},
+    spendDiamonds(game,
+                  {.num = int(price),
+                   .tips = tr("arena_tips8", price),
+                   .promptKey = "ArenaMain_finish_immed",
+                   .about = [this] { return arena_.restsUntil->value_or(0) > game.serverTime.now(); }},
                   *this, [this] { arena_.refreshWaitTime(); });
 }
 

@@ -53,7 +53,7 @@ private:
                 row.uid = lord.uid;
             if (place >= 1 && place <= 3)
                 row.cells.back() = admiration(place, lord.gain_admired.value_or(0));
-            page.rows[place] = std::move(row);
+            page.add(place, std::move(row));
         }
         return page;
     }

@@ -34,6 +34,15 @@ std::string recordOf(const sim::BattleStatistics& statistics)
     return sim::writeExact(record);
 }
 
+// Of a battle that nobody has watched only a defeat is told.
+BattleServerResult resultOf(const LastBattle& battle, const Value& info)
+{
+    BattleServerResult result = readResult(info);
+    if (battle.request.unwatched && !info.contains("win"))
+        result.win = ownCamp;
+    return result;
+}
+
 // The window at a battle's end is the only way out. What sends the player on to a shop closes all windows, this one
 // too, so it comes back when he has closed the shop.
 void openWayOut(UserBattleMgr& battles, Owner& showing, const char* window)
@@ -272,7 +281,7 @@ void UserBattleMgr::report(const std::shared_ptr<LastBattle>& battle, const std:
 
 void UserBattleMgr::settle(Ledger& me, const LastBattle& battle, const Value& info) const
 {
-    const BattleServerResult result = readResult(info);
+    const BattleServerResult result = resultOf(battle, info);
     saveFormation(me, battle);
     if (kindOf(battle).formation == FormationProxyType::PRESET)
         sufferLosses(me, completed(battle.start.is_null() ? result.replay_data : battle.start), result);
@@ -285,7 +294,7 @@ void UserBattleMgr::settle(Ledger& me, const LastBattle& battle, const Value& in
 void UserBattleMgr::settled(const std::shared_ptr<LastBattle>& battle, const Value& info)
 {
     formationSaved(*battle);
-    const BattleServerResult& result = battle->result.emplace(readResult(info));
+    const BattleServerResult& result = battle->result.emplace(resultOf(*battle, info));
     const BattleKind& kind = kindOf(*battle);
     if (battle->request.done)
         guard("battle", [&] { battle->request.done(battle->request.order, result); });

@@ -1,6 +1,5 @@
 #include "battle/rules/battle_order.h"
 
-#include "city/rules/army.h"
 #include "city/rules/city.h"
 #include "sim/start_data.h"
 
@@ -50,7 +49,7 @@ Value asOrderFields(const BattleKind::Fields& fields, const Value& params)
 
 std::optional<SetFormation> formationIn(const BattleKind& kind, const BattleOrder& order)
 {
-    if (!order.form_json)
+    if (!order.form_json || kind.fought == BattleKind::Fought::byServer)
         return {};
     return SetFormation{kind.formation, saveNumber(kind.formation, order.form.value_or(1)), *order.form_json};
 }
@@ -78,17 +77,20 @@ Items dropsOf(const BattleServerResult& result)
 void sufferLosses(Ledger& me, const Value& start, const BattleServerResult& result)
 {
     const auto own = result.soldier_dead_array.find(ownCamp);
-    if (own == result.soldier_dead_array.end() || !start.contains("campList"))
+    if (own == result.soldier_dead_array.end())
         return;
-    const sim::BattleStartData data = sim::readStartData(start);
-    for (const sim::BattleTeamRecord& team : data.camps[0]) {
-        const auto losses = own->second.find(team.teamPos);
-        if (losses == own->second.end() || !team.hasSoldiers())
+    std::map<int, std::string> kinds; // by place
+    if (start.contains("campList"))
+        for (const sim::BattleTeamRecord& team : sim::readStartData(start).camps[0])
+            if (team.hasSoldiers())
+                kinds[team.teamPos] = soldierKindOf(team.soldier.id);
+    for (const auto& [place, losses] : own->second) {
+        Soldiers* kind = me.mine<SoldierList>().find(losses.soldier_id.value_or(kinds[place]));
+        if (!kind)
             continue;
-        Soldiers& kind = soldiersOf(me, soldierKindOf(team.soldier.id));
-        const int fit = std::max(kind.curnum, 0);
-        const int hurt = std::min(losses->second.hurt, fit), dead = std::min(losses->second.dead, fit - hurt);
-        kind.curnum -= dead + hurt, kind.wnum += hurt, kind.sum -= dead;
+        const int fit = std::max(kind->curnum, 0);
+        const int hurt = std::min(losses.hurt, fit), dead = std::min(losses.dead, fit - hurt);
+        kind->curnum -= dead + hurt, kind->wnum += hurt, kind->sum -= dead;
     }
 }
 

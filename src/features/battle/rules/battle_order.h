@@ -18,7 +18,7 @@ struct BattleOrder {
     std::optional<int> dc_lv, section, index;
     std::string fid_w, pk_key;
     std::optional<int> form;
-    std::optional<SlotArrangement> form_json; // only when it was changed: the server saves it
+    std::optional<SlotArrangement> form_json; // only when it was changed
     std::string map_id;
     std::optional<bool> autoFightLock;
 
@@ -45,14 +45,13 @@ Value endParams(const BattleKind& kind, const BattleOrder& order);
 // The other way: parameters under the names of the order's fields.
 Value asOrderFields(const BattleKind::Fields& fields, const Value& params);
 
-// The formation that a start saves; none when the order brings none.
+// The formation that a start saves. None when the order brings none, nor where the server fights the battle itself: it
+// only does so with these teams.
 std::optional<SetFormation> formationIn(const BattleKind& kind, const BattleOrder& order);
 
 struct HeroResult {
     std::string id;
-    int lv = 1;
-    int military_lv = 1;
-    std::optional<int> star;
+    std::optional<int> lv, military_lv, star;
     std::optional<std::int64_t> exp, exp_obtain; // all that he has now, and what this battle gave
     std::optional<double> exp_rate;              // his way through the level, from 0 to 1
     std::optional<std::int64_t> vip_add_exp;     // what he got beyond the usual
@@ -75,12 +74,14 @@ struct HeroResult {
 struct TeamLosses {
     int dead = 0, hurt = 0;
     int hdead = 0; // of the dead: those who would have lived, had the hospital had a bed for them
+    std::optional<std::string> soldier_id; // the kind, on the islands: there they stand in any order
 
     static void fields(auto& f)
     {
         f("dead", &TeamLosses::dead, within(0, 1000));
         f("hurt", &TeamLosses::hurt, within(0, 1000));
         f("hdead", &TeamLosses::hdead, within(0, 1000));
+        f("soldier_id", &TeamLosses::soldier_id);
     }
 };
 
@@ -123,7 +124,8 @@ Items dropsOf(const BattleServerResult& result);
 // "S2" of "S2_5", as start data names soldiers with their level.
 std::string soldierKindOf(const std::string& id);
 
-// Takes the player's dead and wounded out of his ranks. The start data says whom each team had.
+// Takes the player's dead and wounded out of his ranks. Where they aren't named, the start data says whom each team
+// had.
 void sufferLosses(Ledger& me, const Value& start, const BattleServerResult& result);
 
 }

@@ -273,7 +273,7 @@ void takeOverLearned(Ledger& me, const Learned& told)
     lord.exp = told.lord_exp.value_or(lord.exp);
     for (const HeroResult& now : told.hero_list)
         if (Hero* hero = me.mine<Heroes>().had.find(now.id)) {
-            hero->lv = now.lv;
+            hero->lv = now.lv.value_or(hero->lv);
             hero->exp = now.exp.value_or(hero->exp);
             hero->sword = now.sword.value_or(hero->sword);
         }

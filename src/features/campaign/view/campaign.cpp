@@ -43,7 +43,8 @@ void offerReset(Game& game, const StageRow& stage)
                   .type = MsgBoxType::eUseDiamond,
                   .needItem = ItemCount{"D", resetPrice(game.books, stage)},
                   .promptKey = "prompt_key_stage_reset",
-                  .viewId = CampaignDungeonMgr::RESET_VIEW},
+                  .viewId = CampaignDungeonMgr::RESET_VIEW,
+                  .about = [&game, &stage] { return triesOf(game.books, stage).retain(); }},
                  *game.scenes.getScene(), [&campaign, &stage](const MsgBoxAnswer& answer) {
                      sendFrom(answer, campaign.resetDungeon, {stage.mode(), stage.id}, campaign);
                  });
@@ -130,7 +131,8 @@ bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, s
                       .type = MsgBoxType::eUseDiamond,
                       .needItem = ItemCount{"D", int(diamondsFor(game.books, RAID_ID, missing))},
                       .promptKey = hasCard ? "promp_key_dungeon_purchase_raids" : "",
-                      .ticked = true},
+                      .ticked = true,
+                      .about = [&game] { return game.books.count(RAID_ID); }},
                      owner, [&game, &owner, missing, bought](const MsgBoxAnswer& answer) {
                          sendFrom(answer, game.get<UserItemMgr>().buyItems, {RAID_ID, missing}, owner, bought);
                      });

@@ -81,7 +81,9 @@ std::string ChargeMgr::whyNot(const std::string& storeId) const
 
 void ChargeMgr::credited(const std::string& receipt, const Credited& bought)
 {
-    game.device.purchases->delivered(receipt);
+    const bool isHis = game.device.purchases->delivered(receipt);
+    if (!isHis && bought.item_list.empty())
+        return; // another has had the goods, for all that this device knows
     const auto* sold = productOf(game.device.tables, bought.product_id);
     if (sold)
         track(sold->row);

@@ -40,10 +40,9 @@ void credit(Ledger& me, const Credited& bought)
 {
     me.grant(bought.item_list);
     auto& gift = me.mine<ActorInfo>().first_pay_gift;
-    gift = gift->value_or(0);
-    const VipStanding now = vipStanding(me);
-    takeOverStanding(me, {bought.vip_lv.value_or(now.vip_lv), bought.vip_score.value_or(now.vip_score),
-                          bought.vip_time.value_or(now.vip_time)});
+    if (!bought.item_list.empty()) // else it was credited before, and maybe to another
+        gift = gift->value_or(0);
+    takeOverStanding(me, {bought.vip_lv, bought.vip_score, bought.vip_time});
 }
 
 }

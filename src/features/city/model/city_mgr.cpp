@@ -5,6 +5,7 @@
 #include "city/model/job_watch.h"
 #include "city/rules/attack_log.h"
 #include "city/rules/works.h"
+#include "core/days.h"
 #include "game/plot_event.h"
 #include "game/pushes.h"
 #include "setting/model/push_notices.h"
@@ -31,7 +32,8 @@ struct Untold {
 //   CityActions        asks the server, and changes the books by the action's rule
 //   `then`             is the window that asked
 //   JobWatch::review   compares the jobs that now run with those before, and tells of each that has begun or ended
-//   `follow`           is the rest: a job that was bought whole has ended without having run
+//   `follow`           is the rest: a job that was bought whole has ended without having run, and so has one whose
+//                      answer came too late
 //
 // Time passes without requests: then JobWatch wakes by itself when the next job ends.
 struct CityMgr::Inside {
@@ -59,10 +61,19 @@ struct CityMgr::Inside {
         });
     }
 
-    // What follows a job that is bought whole; nothing for one that takes its time.
-    Then whole(bool atOnce, const Job& job)
+    // What follows the order of a job, which may be bought whole.
+    Then end(bool atOnce, const Job& job)
     {
-        return atOnce ? Then([this, job] { watch.doneAtOnce(job); }) : Then();
+        return [this, atOnce, job, ordered = city.town().now] {
+            atOnce ? watch.doneAtOnce(job) : watch.answered(job, ordered);
+        };
+    }
+
+    // What waits in a producer is fetched before it is raised or pulled down.
+    void reap(int slot)
+    {
+        if (const auto made = city.productionAt(slot); made && made->ripe)
+            city.harvest(slot);
     }
 
     void fetch(const Job& job, std::optional<int> type, Owner& owner, Then then)
@@ -91,6 +102,7 @@ struct CityMgr::Inside {
     AttackLog island_tips_log;
     bool fireCity = false; // an attack has been told of since the player came in
     std::vector<Job> helped;
+    std::int64_t dayEnd = 0; // of the day on which he came in; 0 when nobody has told it
 };
 
 CityMgr::CityMgr(Game& its) : MgrBase(its, "app.city.CityMgr"), inside_(std::make_unique<Inside>(*this))
@@ -114,6 +126,7 @@ CityMgr::~CityMgr() = default;
 void CityMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
     guard("the log of attacks", [&] { blocks.read(inside_->island_tips_log); });
+    inside_->dayEnd = readField(blocks.info, dayEndField, std::int64_t(0));
     game.books.change([](Ledger& me) { takeProductionBuffs(me); });
     inside_->watch.begin();
     inside_->renewNotices(JobKind::build);
@@ -253,44 +266,46 @@ std::optional<Production> CityMgr::productionAt(int slot) const
 
 void CityMgr::build(int slot, const std::string& kind, bool atOnce, Owner& owner, Then then)
 {
-    inside_->ask(inside_->send.add, {kind, slot, std::max(town().getUnusedQueue(), 1), atOnce}, owner, std::move(then),
-                 inside_->whole(atOnce, {JobKind::build, slot, kind, 1}));
+    const int queue = std::max(town().getUnusedQueue(), 1);
+    inside_->ask(inside_->send.add, {kind, slot, queue, atOnce}, owner, std::move(then),
+                 inside_->end(atOnce, {.slot = slot, .subject = kind, .amount = 1, .queue = atOnce ? 0 : queue}));
 }
 
 void CityMgr::upgrade(int slot, bool atOnce, Owner& owner, Then then)
 {
     const Town now = town();
     require(now.at(slot), "nothing stands there");
-    if (const auto made = productionAt(slot); made && made->ripe)
-        harvest(slot);
-    if (!atOnce)
-        return inside_->ask(inside_->send.buildingUpgrade, {slot, std::max(now.getUnusedQueue(), 1)}, owner,
-                            std::move(then));
-    inside_->ask(inside_->send.immediatelyBuildingUpgrade, {slot, upgradeAtOnce}, owner, std::move(then),
-                 inside_->whole(true, {JobKind::build, slot, now.at(slot)->build_id, now.getBuildLvByIdu(slot) + 1}));
+    inside_->reap(slot);
+    Job job{.slot = slot, .subject = now.at(slot)->build_id, .amount = now.getBuildLvByIdu(slot) + 1};
+    if (atOnce)
+        return inside_->ask(inside_->send.immediatelyBuildingUpgrade, {slot, upgradeAtOnce}, owner, std::move(then),
+                            inside_->end(true, job));
+    job.queue = std::max(now.getUnusedQueue(), 1);
+    inside_->ask(inside_->send.buildingUpgrade, {slot, job.queue}, owner, std::move(then), inside_->end(false, job));
 }
 
 void CityMgr::move(int slot, int to, Owner& owner, Then then)
 {
-    inside_->ask(inside_->send.move, {slot, to}, owner, std::move(then));
+    inside_->ask(inside_->send.move, {slot, to}, owner, std::move(then), [this] { moved.raise(); });
 }
 
 void CityMgr::demolish(int slot, Owner& owner, Then then)
 {
+    inside_->reap(slot);
     inside_->ask(inside_->send.agreeDelet, {slot}, owner, std::move(then));
 }
 
 void CityMgr::train(int slot, const std::string& soldier, int count, bool atOnce, Owner& owner, Then then)
 {
     inside_->ask(inside_->send.trainSoldier, {slot, soldier, count, atOnce}, owner, std::move(then),
-                 inside_->whole(atOnce, {JobKind::train, slot, soldier, count}));
+                 inside_->end(atOnce, {JobKind::train, slot, soldier, count}));
 }
 
 void CityMgr::cure(const Items& wounded, bool atOnce, Owner& owner, Then then)
 {
     const int slot = town().slotOf(BuildId::hospital);
     inside_->ask(inside_->send.cureSoldier, {slot, wounded, atOnce}, owner, std::move(then),
-                 inside_->whole(atOnce, {JobKind::cure, slot, BuildId::hospital}));
+                 inside_->end(atOnce, {JobKind::cure, slot, BuildId::hospital}));
 }
 
 void CityMgr::upgradeSoldier(const std::string& soldier, bool atOnce, Owner& owner, Then then)
@@ -298,11 +313,10 @@ void CityMgr::upgradeSoldier(const std::string& soldier, bool atOnce, Owner& own
     const int slot = town().slotOf(BuildId::trainingGround);
     const Job job{JobKind::soldierUpgrade, slot, soldier, town().soldierLv(soldier) + 1};
     inside_->ask(inside_->send.soldierLvUp, {slot, soldier, atOnce ? std::optional(forDiamonds) : std::nullopt}, owner,
-                 std::move(then), [this, job, atOnce] {
+                 std::move(then), [this, job, atOnce, end = inside_->end(atOnce, job)] {
                      if (!atOnce || inside_->watch.hasCome(job))
                          game.prompts->showMsg(tr("barracks_tips3", tr("arms_name_" + job.subject)));
-                     if (atOnce)
-                         inside_->watch.doneAtOnce(job);
+                     end();
                  });
 }
 
@@ -318,7 +332,7 @@ void CityMgr::study(const std::string& technology, bool atOnce, Owner& owner, Th
     const int slot = town().slotOf(BuildId::institute);
     inside_->ask(atOnce ? inside_->send.immediatelyStudyTech : inside_->send.studyTech, {slot, technology}, owner,
                  std::move(then),
-                 inside_->whole(atOnce, {JobKind::research, slot, technology, town().techLv(technology) + 1}));
+                 inside_->end(atOnce, {JobKind::research, slot, technology, town().techLv(technology) + 1}));
 }
 
 void CityMgr::buySecondQueue()
@@ -387,6 +401,12 @@ void CityMgr::hasAskedForHelp(const Job& job)
     changed.raise();
 }
 
+void CityMgr::canAskAgain()
+{
+    inside_->helped.clear();
+    changed.raise();
+}
+
 void CityMgr::decreaseColdTime(const Job& job, std::int64_t seconds)
 {
     game.books.change([&](Ledger& me) {
@@ -400,6 +420,14 @@ bool CityMgr::harvestOverflows(int slot) const
 {
     const auto made = productionAt(slot);
     return made && made->amount + game.user.getItem(made->letter) > town().getStoreLimit(made->letter);
+}
+
+std::int64_t CityMgr::storesSpill() const
+{
+    const std::int64_t told = inside_->dayEnd, now = game.books.now();
+    if (told == 0)
+        return nextDayStart(double(now));
+    return told > now ? told : told + ((now - told) / secondsADay + 1) * secondsADay;
 }
 
 void CityMgr::harvest(int slot)

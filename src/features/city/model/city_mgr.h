@@ -64,6 +64,7 @@ public:
     // A job that is done at once only ends. One that is collected does so after its end.
     mutable Signal<const Job&> jobStarted, jobEnded, jobCollected;
     mutable Signal<int, const std::string&, std::int64_t> harvested; // slot, letter, amount
+    mutable Signal<> moved;                                          // a building stands on another slot
 
     // `then` follows a success unless its owner has gone. `atOnce` pays diamonds for the time and for what is short.
     using Then = std::function<void()>;
@@ -89,11 +90,15 @@ public:
     bool canGetHelp(const Job& job) const;
     void askForHelp(const Job& job);
     void hasAskedForHelp(const Job& job);
+    void canAskAgain(); // for whatever runs, as he has a guild now
     void decreaseColdTime(const Job& job, std::int64_t seconds);
 
     // Shows in the purse at once; taps within a second go out together. Ask first when it would overflow the store.
     bool harvestOverflows(int slot) const;
     void harvest(int slot);
+
+    // When what the stores can't hold is lost for the next time.
+    std::int64_t storesSpill() const;
 
     // Asks for the city and its soldiers anew: on a later visit, after a battle, back from the background.
     void refresh();

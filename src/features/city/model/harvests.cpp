@@ -3,6 +3,7 @@
 #include "city/model/city_mgr.h"
 #include "city/rules/works.h"
 #include "game/plot_event.h"
+#include "session/rules/session.h"
 
 namespace vq
 {
@@ -10,16 +11,19 @@ namespace vq
 // clang-format off
 Harvests::Harvests(CityMgr& manager)
     : city_(manager),
-      win_(manager, {.done = [this](auto& asked, auto&) { answered(asked, true); }, .refused = [this](auto& asked, auto& reply) {
-          answered(asked, false);
-          showRefusal(city_.game, reply.msg);
-      }, .silent = true})
+      win_(manager, {.rule = [this](Ledger& me, auto& asked, auto&) { settle(me, asked); },
+                     .done = [this](auto& asked, auto&) { answered(asked, true); },
+                     .refused = [this](auto& asked, auto& reply) {
+                         answered(asked, false);
+                         showRefusal(city_.game, reply.msg);
+                     },
+                     .silent = true})
 // clang-format on
 {
     // An amount that the server tells doesn't hold our credit, so there is nothing to take back after that.
-    city_.game.user.score().bindUpdate(*this, [this](const std::string& letter, const std::int64_t&) {
+    city_.game.network.onBlock(*this, "money", [this](const Value& money) {
         for (auto& [slot, tap] : taps_)
-            if (!crediting_ && tap.letter == letter)
+            if (money.contains(tap.letter))
                 tap.credit = 0;
     });
 }
@@ -59,6 +63,14 @@ std::int64_t Harvests::tappedAt(int slot) const
     return taps_.contains(slot) ? taps_.at(slot).time : 0;
 }
 
+// The harvest itself comes in place of what it was credited with.
+void Harvests::settle(Ledger& me, const Harvest& asked) const
+{
+    auto& purse = me.mine<ActorInfo>().user_info.score;
+    for (const int slot : asked.build_list)
+        purse.set(taps_.at(slot).letter, purse.get(taps_.at(slot).letter) - taps_.at(slot).credit);
+}
+
 void Harvests::answered(const Harvest& asked, bool granted)
 {
     Tap last;
@@ -80,9 +92,7 @@ void Harvests::answered(const Harvest& asked, bool granted)
 void Harvests::credit(const std::string& letter, std::int64_t amount)
 {
     auto& purse = city_.game.user.score();
-    crediting_ = true;
     purse.set(letter, std::max<std::int64_t>(purse.get(letter) + amount, 0));
-    crediting_ = false;
 }
 
 }

@@ -30,6 +30,7 @@ private:
     };
 
     void send();
+    void settle(Ledger& me, const Harvest& asked) const;
     void answered(const Harvest& asked, bool granted);
     void credit(const std::string& letter, std::int64_t amount);
 
@@ -40,7 +41,6 @@ private:
     std::vector<std::function<void()>> following_; // given up when the server can't be reached
     Holds underWay_{[this](bool held) { held ? void() : following_.clear(); }};
     Owner delay_;
-    bool crediting_ = false;
 };
 
 }

@@ -122,6 +122,17 @@ void JobWatch::doneAtOnce(const Job& job)
         collected(job);
 }
 
+void JobWatch::answered(const Job& job, std::int64_t ordered)
+{
+    const Town town = city_.town();
+    const auto work = town.job(job.kind, job.slot);
+    const Job* over = among(over_, job);
+    if ((work && work->left(town.now) > 0) || (over && over->end >= ordered))
+        return;
+    started(job);
+    ended(job);
+}
+
 // An order that came just after the last level's end has been taken for that one.
 bool JobWatch::hasCome(const Job& job) const
 {

@@ -20,6 +20,8 @@ public:
     void review();
     // For a job that never ran, because it was bought whole.
     void doneAtOnce(const Job& job);
+    // For one that takes its time: it was ordered at this moment, and may be over when the answer comes.
+    void answered(const Job& job, std::int64_t ordered);
     void collected(const Job& job);
 
     // The server tells only when a cure or a composition ends, so their length is the longest that was seen.

@@ -164,6 +164,9 @@ struct City {
     }
 };
 
+// In the basic information: when the day ends, and with it what the stores can't hold.
+inline constexpr auto dayEndField = "next_day_time";
+
 // All soldiers of one kind.
 struct Soldiers {
     std::string soldier_id;

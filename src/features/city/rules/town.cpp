@@ -1,6 +1,7 @@
 #include "city/rules/town.h"
 
 #include "city/rules/rounding.h"
+#include "core/levels.h"
 #include "lord/rules/lord.h"
 #include "session/rules/ledger.h"
 #include "session/rules/session.h"
@@ -112,7 +113,7 @@ int Town::getBuildLvByIdu(int slot) const
 const BuildingRow* Town::rowAt(int slot) const
 {
     const Building* building = at(slot);
-    return building ? tables.building(building->build_id, getBuildLvByIdu(slot)) : nullptr;
+    return building ? reachedRow(tables.buildings, building->build_id, getBuildLvByIdu(slot)) : nullptr;
 }
 
 int Town::slotOf(std::string_view kind) const
@@ -133,7 +134,7 @@ int Town::levelOf(std::string_view kind) const
 const BuildingEffect& Town::effectOf(std::string_view kind) const
 {
     static const BuildingEffect none;
-    const BuildingRow* row = tables.building(kind, levelOf(kind));
+    const BuildingRow* row = reachedRow(tables.buildings, kind, levelOf(kind));
     return row ? row->effect : none;
 }
 
@@ -309,7 +310,7 @@ double Town::rate(TechType type) const
         const TechRow* first = tables.technology(id);
         if (!first || first->effect.type.at(0) != type)
             continue;
-        if (const TechRow* row = tables.technology(id, techLv(id)))
+        if (const TechRow* row = reachedRow(tables.technologies, id, techLv(id)))
             sum += row->effect.rate;
     }
     return sum;
@@ -389,7 +390,7 @@ std::optional<Plan> Town::planSoldierUpgrade(const std::string& id) const
 
 Plan Town::planTraining(int slot, const std::string& id, int count) const
 {
-    const RecruitRow* row = tables.recruit(id, soldierLv(id));
+    const RecruitRow* row = reachedRow(tables.recruits, id, soldierLv(id));
     const BuildingRow* barracks = rowAt(slot);
     if (!row || !barracks)
         return {};
@@ -408,7 +409,7 @@ Plan Town::planCure(const Items& wounded) const
     std::map<std::string, double> amounts;
     double seconds = 0;
     for (const auto& [id, count] : wounded) {
-        const RecruitRow* row = tables.recruit(id, soldierLv(id));
+        const RecruitRow* row = reachedRow(tables.recruits, id, soldierLv(id));
         if (!row || count <= 0)
             continue;
         for (const auto& [letter, each] : row->need_res)
@@ -439,13 +440,13 @@ std::int64_t Town::sword() const
 {
     double sum = 0;
     for (const auto& [slot, building] : city.building_list)
-        if (const BuildingRow* row = tables.building(building.build_id, finishedLv(*this, slot, building)))
+        if (const BuildingRow* row = reachedRow(tables.buildings, building.build_id, finishedLv(*this, slot, building)))
             sum += double(row->sword);
     for (const auto& [id, lv] : research.tech)
-        if (const TechRow* row = tables.technology(id, techLv(id)))
+        if (const TechRow* row = reachedRow(tables.technologies, id, techLv(id)))
             sum += double(row->sword);
     for (const auto& [id, kind] : soldiers)
-        if (const RecruitRow* row = tables.recruit(id, soldierLv(id)))
+        if (const RecruitRow* row = reachedRow(tables.recruits, id, soldierLv(id)))
             sum += row->sword * (kind.sum - kind.wnum);
     return down(sum);
 }

@@ -1,5 +1,6 @@
 #include "city/rules/rounding.h"
 #include "city/rules/town.h"
+#include "core/levels.h"
 
 // Who is trained in the city, how many there are, and how many more it has room for.
 
@@ -12,7 +13,7 @@ std::vector<SoldierKind> Town::getSoldierInfoByBuild(std::string_view barracks) 
     const int barracksLv = levelOf(barracks);
     for (const auto& [id, build_id, unlock_lv] : tables.getCanTrainedSoldier(barracks)) {
         const int lv = soldierLv(id), wounded = soldiers.get(id).wnum;
-        const RecruitRow *row = tables.recruit(id, lv), *next = tables.recruit(id, lv + 1);
+        const RecruitRow *row = reachedRow(tables.recruits, id, lv), *next = tables.recruit(id, lv + 1);
         const bool canUpgrade = next && levelOf(next->up_need_build) >= std::max(next->up_need_buildlv, 1);
         if (row)
             kinds.push_back({id, lv, soldiers.get(id).sum - wounded, wounded, row, build_id, unlock_lv,

@@ -82,12 +82,12 @@ void employ(Ledger& me, int number, int slot, std::int64_t end)
     me.mine<City>().queue.set(number, crew);
 }
 
-// A producer, and a pool that is new, begin to fill when the builders have left.
-void restUntil(Ledger& me, int slot, std::int64_t end)
+// While the builders are there a producer rests with what it has made, and a pool that is new stays empty.
+void rest(Ledger& me, int slot, std::int64_t since, std::int64_t end)
 {
     Building& building = buildingAt(me, slot);
     if (townOf(me).productionAt(slot))
-        building.start_time = end;
+        building.start_time += end - since;
     if (building.build_id == BuildId::expPool && building.build_lv == 1)
         building.s_t_p = end, building.left = 0;
 }
@@ -109,7 +109,6 @@ void raiseBuilding(Ledger& me, int slot, std::optional<int> queue)
 {
     const Town town = townOf(me);
     Building& building = buildingAt(me, slot);
-    reap(me, slot);
     if (building.build_id == BuildId::expPool)
         measurePool(me);
     const auto plan = town.planUpgrade(slot);
@@ -119,7 +118,7 @@ void raiseBuilding(Ledger& me, int slot, std::optional<int> queue)
         employ(me, *queue, slot, end);
     }
     ++building.build_lv;
-    restUntil(me, slot, end);
+    rest(me, slot, me.now(), end);
 }
 
 void heal(Ledger& me, const Items& patients)
@@ -182,7 +181,7 @@ void setEnd(Ledger& me, JobKind kind, int slot, std::int64_t end)
     switch (kind) {
     case JobKind::build:
         me.mine<City>().queue.find(job->queue)->time = end;
-        return restUntil(me, slot, end);
+        return rest(me, slot, job->end, end);
     case JobKind::train:
         building.train->time = end;
         return;
@@ -211,7 +210,7 @@ void addBuilding(Ledger& me, const NewBuilding& order)
     me.mine<City>().building_list.set(order.index, {.build_id = order.build_id});
     if (!order.quick)
         employ(me, order.queue, order.index, end);
-    restUntil(me, order.index, end);
+    rest(me, order.index, 0, end);
 }
 
 void upgradeBuilding(Ledger& me, const UpgradeBuilding& order)
@@ -263,7 +262,6 @@ void demolish(Ledger& me, const AtSlot& order)
     const Town town = townOf(me);
     me.require(me.need(town.rowAt(order.build_idu)).type == SlotType::resources);
     me.require(!town.buildingAt(order.build_idu), busy);
-    reap(me, order.build_idu);
     me.mine<City>().building_list.remove(order.build_idu);
 }
 

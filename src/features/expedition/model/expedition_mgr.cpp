@@ -11,7 +11,13 @@ namespace vq
 ExpeditionMgr::ExpeditionMgr(Game& its)
     : MgrBase(its, "app.View.Expedition.ExpeditionMgr"),
       reset(*this, {.rule = [this](Ledger& me, auto&, auto&) { me.pay(resetPrice(me.tables(), info->num)); },
-                    .done = [this](auto&, auto&) { renew_(); }}),
+                    .done = [this](auto&, auto&) {
+                        ExpeditionInfo now = info.get();
+                        now.pass = now.open_box = 0;
+                        ++now.num; // the next one may have a price
+                        info = std::move(now);
+                        renew_(); // for the new rivals
+                    }}),
       shop(*this, expeditionShop, SHOP),
       view_(*this, {.done = [this](auto&, auto& told) { info = told; }}),
       renew_(*this, {.done = [this](auto&, auto& told) { info = told; }, .silent = true}),

@@ -258,6 +258,9 @@ void TrailView::askForReset()
 {
     const int used = expeditions_.info->num;
     const Items price = resetPrice(game.device.tables, used);
+    const std::string loss =
+        progress().chestWaits() ? fmt::format("<br/><color=red>{}</color>", tr("expedition_chest_lost")) : "";
+    const auto resets = [this] { return expeditions_.info->num; };
     if (expeditions_.resetsLeft() == 0) {
         const auto level = levelWithMoreResets(game.device.tables, used);
         askToConfirm(game, {.text = tr("Expedition_tips6", level.value_or(0))}, *this, [this] {
@@ -265,12 +268,13 @@ void TrailView::askForReset()
                 closeView();
         });
     } else if (!price.empty()) {
-        spendDiamonds(game, {.num = int(price.at("D")), .tips = "Expedition_tips10"}, *this,
+        spendDiamonds(game, {.num = int(price.at("D")), .tips = tr("Expedition_tips10") + loss, .about = resets}, *this,
                       [this] { expeditions_.reset(); });
     } else {
         askToConfirm(game,
-                     {.text = progress().pass >= stagesOfATrail ? "Expedition_tips4" : "Expedition_tips5",
-                      .type = MsgBoxType::eQuery},
+                     {.text = tr(progress().pass >= stagesOfATrail ? "Expedition_tips4" : "Expedition_tips5") + loss,
+                      .type = MsgBoxType::eQuery,
+                      .about = resets},
                      *this, [this] { expeditions_.reset(); });
     }
 }

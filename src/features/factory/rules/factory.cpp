@@ -35,7 +35,8 @@ OfCombination takeDiamonds(Ledger& me, const NoParams&)
     Factory& factory = me.mine<Factory>();
     const int type = factory.type;
     me.require(factory.end_time > 0 && factory.end_time <= me.now(), "claim_locked");
-    me.grant({{"D", me.need(me.table<Combination>().find(std::to_string(type))).d}});
+    if (const Combination* known = me.table<Combination>().find(std::to_string(type)))
+        me.grant({{"D", known->d}});
     factory.end_time = 0;
     factory.type = 0;
     return {type};

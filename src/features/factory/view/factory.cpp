@@ -76,7 +76,9 @@ private:
                 showAll();
             });
         });
-        const Combination& kind = kinds.at(std::to_string(chosen_));
+        // One that another server has begun may not be in our table.
+        const Combination* known = kinds.find(std::to_string(chosen_));
+        const Combination kind = known ? *known : Combination();
         list("needs").show(std::vector<std::pair<std::string, std::int64_t>>(kind.item.begin(), kind.item.end()),
                            [this](ListRow& row, const std::pair<std::string, std::int64_t>& part) {
                                const std::int64_t held = mgr_.factory.my_gift.get(part.first);

@@ -31,6 +31,13 @@ void hearOfAll(Ledger& me, FairyNews news)
     hearOfHouse(me, std::move(news));
 }
 
+// After a call the king has gone, unless he is named.
+void hearOfCall(Ledger& me, const CallFairy&, FairyNews news)
+{
+    news.FairyKing = news.FairyKing.value_or(0);
+    hearOfAll(me, std::move(news));
+}
+
 void wear(Ledger& me, const FairyOfHero& order, const FairyNews& news)
 {
     wearFairy(me, order, me.need(me.mine<Fairies>().FairyStore.find(order.fairy_idu)));
@@ -83,7 +90,7 @@ void FairyExchange::buy(const ShopOffer& offer, int count)
 // clang-format off
 SpriteMgr::SpriteMgr(Game& its)
     : MgrBase(its, "app.Mgr.SpriteMgr"),
-      fairyCall(*this, {.rule = [](Ledger& me, auto&, auto& news) { hearOfAll(me, news); },
+      fairyCall(*this, {.rule = hearOfCall,
                         .done = [this](auto&, const FairyNews& news) {
                             if (news.demon.value_or(0) > 0)
                                 game.prompts->showMsg(tr("Spirit_tips18", *news.demon, news.sold_gold.value_or(0)));

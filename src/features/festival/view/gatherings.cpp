@@ -129,20 +129,20 @@ private:
             const int at = int(page.rows.size()) + 1;
             PlayerPicture head;
             head.head = lord.head;
-            page.rows[at] = {
-                .uid = lord.uid_w,
-                .name = lord.name,
-                .note = lord.g_name.empty() ? "" : named("word_guild", lord.g_name),
-                .head = head,
-                .cells = {{.text = std::to_string(lord.num)},
-                          {.rewards = at <= std::ssize(theme.rank) ? theme.rank[std::size_t(at - 1)] : Items()},
-                          {.note = std::to_string(lord.like),
-                           .button = "theme_admire",
-                           .act = [this, uid = lord.uid_w] { admire(uid); }}}};
+            page.add(at,
+                     {.uid = lord.uid_w,
+                      .name = lord.name,
+                      .note = lord.g_name.empty() ? "" : named("word_guild", lord.g_name),
+                      .head = head,
+                      .cells = {{.text = std::to_string(lord.num)},
+                                {.rewards = at <= std::ssize(theme.rank) ? theme.rank[std::size_t(at - 1)] : Items()},
+                                {.note = std::to_string(lord.like),
+                                 .button = "theme_admire",
+                                 .act = [this, uid = lord.uid_w] { admire(uid); }}}});
         }
         // What the other places bring is worth knowing before anybody has them.
         for (int at = int(page.rows.size()) + 1; at <= std::ssize(theme.rank); ++at)
-            page.rows[at] = {.name = tr("word_NoRanking"), .cells = {{}, {.rewards = theme.rank[std::size_t(at - 1)]}}};
+            page.add(at, {.name = tr("word_NoRanking"), .cells = {{}, {.rewards = theme.rank[std::size_t(at - 1)]}}});
         part<RankedList>("ranks").show(game, page);
     }
 

@@ -7,7 +7,14 @@ void Lineup::load(HeroesById heroes, Placement saved)
 {
     heroes_ = std::move(heroes);
     placed_ = saved_ = std::move(saved);
-    std::erase_if(placed_, [this](const auto& slot) { return !heroes_.contains(slot.second); });
+    std::erase_if(placed_, [this](const auto& slot) {
+        const auto hero = heroes_.find(slot.second);
+        const bool hasFallen =
+            hero != heroes_.end() && rule_ == SoldierRule::pool && hero->second.rate_hp.value_or(1) <= 0;
+        if (hasFallen)
+            hero->second.battle_on = 0;
+        return hero == heroes_.end() || hasFallen;
+    });
     adjusted_ = false;
     assign();
 }
@@ -114,7 +121,7 @@ bool Lineup::couldLeadBetter(const std::string& hero) const
         if (id == hero)
             return isBetter;
         if (isBetter)
-            take(best, SOLDIER_MAX_NUM), take(led, -SOLDIER_MAX_NUM);
+            take(best, SOLDIER_MAX_NUM); // those whom he leads are free only once he has changed
     }
     return false;
 }

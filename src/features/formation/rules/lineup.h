@@ -13,7 +13,8 @@ class Lineup
 public:
     Lineup(Tables& tables, SoldierRule rule, int limit) : tables_(tables), rule_(rule), limit_(limit) {}
 
-    // Starts anew from what is saved. A hero in it who isn't there counts as a change.
+    // Starts anew from what is saved. A hero in it who isn't there counts as a change, and so does one who has fallen
+    // on an expedition.
     void load(HeroesById heroes, Placement saved);
     void restock(Stocks stocks, int pool);
 

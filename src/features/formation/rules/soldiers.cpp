@@ -2,6 +2,7 @@
 
 #include "city/rules/city_tables.h"
 #include "city/rules/town.h"
+#include "core/levels.h"
 #include "hero/rules/attributes.h"
 
 namespace vq
@@ -20,7 +21,7 @@ double strengthOf(Tables& tables, const std::string& kind, const Stocks& stocks)
 {
     const auto stock = stocks.find(kind);
     const RecruitRow* row =
-        stock == stocks.end() ? nullptr : tables.get<RecruitRow>().find(fmt::format("{}_{}", kind, stock->second.lv));
+        stock == stocks.end() ? nullptr : reachedRow(tables.get<RecruitRow>(), kind, stock->second.lv);
     return row ? row->sword : 0;
 }
 

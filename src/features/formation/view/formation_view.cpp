@@ -471,8 +471,12 @@ void FormationView::goToBattle()
         battle.order.form_json = lineup_->arrangement();
     if (use_->saves_too)
         save();
-    if (!args_.launch)
-        return game.get<UserBattleMgr>().startBattleToServer(std::move(battle));
+    if (!args_.launch) {
+        const bool startSaves =
+            battleKind(game.device.tables, battle.order.battle_type).fought != BattleKind::Fought::byServer;
+        game.get<UserBattleMgr>().startBattleToServer(std::move(battle));
+        return startSaves ? void() : save();
+    }
     args_.launch(std::move(battle));
     leaving_ = true;
     closeView();

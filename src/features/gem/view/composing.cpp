@@ -108,9 +108,12 @@ private:
         listGrades();
     }
 
+    // Another gem begins with the most that he can make. Whatever comes into the bag leaves him the number that he has
+    // chosen.
     void showTarget(GemGrade gem)
     {
-        choice_->target = gem;
+        const bool isSame = std::exchange(choice_->target, gem) == gem;
+        const std::int64_t chosen = isSame ? countIn(part<QETextInput>("count").getText()).value_or(count_) : 0;
         const GemGrade source = gem.below();
         const std::int64_t held = game.books.count(source.id());
         part<QEIcons>("target").show({.id = gem.id()});
@@ -126,7 +129,7 @@ private:
         part<QERichText>("source_gives").setString(gives);
         part<QERichText>("target_gives")
             .setString(fmt::format("{} <color=darkgreen>+{}</color>", gives, gem.value(tables) - source.value(tables)));
-        setCount(most());
+        setCount(chosen > 0 ? std::min(chosen, most()) : most());
         list("grades").refresh();
     }
 
@@ -170,6 +173,7 @@ private:
         game.get<GemMgr>().composeGem(
             {choice_->target.below().id(), count_ * gemsPerComposition}, *this, [this](auto&) {
                 flash(part<Node>("target"), "history_power_up", 1.6f);
+                setCount(0); // and the most of what is left
                 game.events.dispatchEvent({GemMgr::GEM_BUY_SUCCESS, {{"view", gemComposePage}}});
             });
     }

@@ -157,7 +157,7 @@ private:
     // For a lord who has none.
     std::string wayToGems() const
     {
-        if (game.books.count("GEMB1") > 0)
+        if (game.books.count("GEM_BOX1") > 0)
             return "\n" + tr("gem_in_caskets");
         const std::string notYet = game.unlocks.whyNotForSale(std::to_string(static_cast<int>(ItemType::GEM)));
         return notYet.empty() ? "" : "\n" + tr("gem_from_tasks") + "\n" + notYet;

@@ -4,6 +4,7 @@
 #include "game/game_scene.h"
 #include "gift/view/pages.h"
 #include "lord/model/lord_mgr.h"
+#include "overlay/model/ui_mgr.h"
 #include "vip/model/vip_mgr.h"
 
 namespace vq
@@ -67,7 +68,7 @@ void registerGifts(Features& features)
              [](Game& game) { return tr("Cumupayment_1", game.get<GiftMgr>().gifts.week_accumulated.total_buy.get()); },
          .go = "payDiamond",
          .goWords = "get_way_21",
-         .ranked = [](Game& game) { return game.get<VipMgr>().vip.svip_lv >= 1; }});
+         .ranked = [](Game& game) { return game.get<CommunicateUIMgr>().offers.contains("PAYMENT_RANKING"); }});
     registerFirstTopUp(features);
     registerTotalLogin(features);
     registerTarget(features);

@@ -59,23 +59,29 @@ void GuildBossMgr::take(const GuildBossView& told)
 
 void GuildBossMgr::take(GuildBoss told)
 {
-    const double now = game.serverTime.now();
-    game.get<GuildMgr>().bossEnds = told.boss_time > 0 ? now + double(told.boss_time) : 0;
-    revives = told.revive_time > 0 ? now + double(told.revive_time) : 0;
+    setEnd(game.get<GuildMgr>().bossEnds, told.boss_time);
+    setEnd(revives, told.revive_time);
     boss = std::move(told);
     awaitEnd();
 }
 
 void GuildBossMgr::merge(const GuildBossNews& told)
 {
-    const double now = game.serverTime.now();
     GuildBoss changed = boss.get();
-    changed.boss_time = std::int64_t(std::max(0.0, game.get<GuildMgr>().bossEnds - now));
-    changed.revive_time = std::int64_t(std::max(0.0, revives - now));
     patchWire(changed, writeRecord(told));
     if (changed.boss_id != boss->boss_id)
         changed.boss_form.clear();
-    take(std::move(changed));
+    if (told.boss_time)
+        setEnd(game.get<GuildMgr>().bossEnds, *told.boss_time);
+    if (told.revive_time)
+        setEnd(revives, *told.revive_time);
+    boss = std::move(changed);
+    awaitEnd();
+}
+
+void GuildBossMgr::setEnd(Observable<double>& moment, std::int64_t secondsLeft) const
+{
+    moment = secondsLeft > 0 ? game.serverTime.now() + double(secondsLeft) : 0;
 }
 
 // Once for each boss.

@@ -43,6 +43,7 @@ private:
     void take(GuildBoss told);
     // Takes over what an answer or a push tells of it.
     void merge(const GuildBossNews& told);
+    void setEnd(Observable<double>& moment, std::int64_t secondsLeft) const;
     void tellOfNewBoss();
     void awaitEnd();
     void fight();

@@ -56,7 +56,7 @@ GuildMgr::GuildMgr(Game& its)
           guildIn(me).member = std::max(0, guildIn(me).member - 1);
       }}),
       agreeJoin(*this, {.rule = [](Ledger& me, auto&, const Admitted& now) {
-          guildIn(me).member = now.member;
+          guildIn(me).member = now.member.value_or(guildIn(me).member);
       }}),
       setWait(*this, {.rule = [](Ledger& me, auto& order, auto&) { guildIn(me).wait = order.wait; }}),
       setGroupImg(*this, {.rule = [](Ledger& me, auto& flag, auto&) { guildIn(me).g_img = flag.id; }}),

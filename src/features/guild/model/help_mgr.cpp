@@ -60,7 +60,9 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
           game.events.dispatchEvent({HELP_ALLY, {{"num", count}}});
       }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
       lvUpGodness(*this, {.done = [this](auto&, const GoddessRaised& it) {
-          change([&](GuildHelp& now) { now.god_lv = it.god_lv, now.god_exp = it.god_exp; });
+          change([&](GuildHelp& now) {
+              now.god_lv = it.god_lv.value_or(now.god_lv), now.god_exp = it.god_exp.value_or(now.god_exp);
+          });
           goddessRests = game.serverTime.now() + it.cd_time;
       }}),
       refresh_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
@@ -72,11 +74,20 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
 // clang-format on
 {
     followPushes();
-    game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
+    game.get<GuildMgr>().info.isMember.bindWrites(*this, [this, wasMember = true](int isMember) mutable {
+        // He may bring along what he has asked elsewhere. The goddess didn't come to him on the way.
+        if (!std::exchange(wasMember, isMember != 0) && isMember) {
+            seen_ = game.books.now();
+            game.get<CityMgr>().canAskAgain();
+        }
         if (isMember)
             refresh_();
         else
             take({});
+    });
+    game.get<CityMgr>().moved.bind(*this, [this] {
+        if (!own().empty())
+            refresh_();
     });
 }
 
@@ -138,6 +149,10 @@ void GuildHelpMgr::change(FunctionRef<void(GuildHelp&)> step)
     const int before = othersWaiting();
     GuildHelp changed = help.get();
     step(changed);
+    // Who has had all the help that he can get waits for nobody.
+    for (auto& [uid, requests] : changed.help_list)
+        if (uid != game.user.uid())
+            std::erase_if(requests, [](const HelpRequest& one) { return one.current >= one.max; });
     help = std::move(changed);
     game.get<CitySigns>().helpWanted = othersWaiting() > 0;
     if (before > 0 && othersWaiting() == 0)
@@ -164,8 +179,6 @@ void GuildHelpMgr::helped(const HelpNews& it)
         for (HelpRequest& one : list->second)
             if (one.type == it.type && one.idu == it.idu)
                 ++one.current;
-        if (it.fid != game.user.uid())
-            std::erase_if(list->second, [](const HelpRequest& one) { return one.current >= one.max; });
     });
     if (it.fid != game.user.uid())
         return;

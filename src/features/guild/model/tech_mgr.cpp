@@ -22,8 +22,9 @@ GuildTechMgr::GuildTechMgr(Game& its)
           restEnds = game.serverTime.now() + double(got.cool_time);
           change([&](GuildStudies& now) {
               now.need_item[it.tech_id] = *got.need_item;
-              now.tech_list[it.tech_id].exp = got.tech_exp;
-              now.score = got.score, now.group_score = got.group_score;
+              TechProgress& progress = now.tech_list[it.tech_id];
+              progress.exp = got.tech_exp.value_or(progress.exp);
+              now.score = got.score.value_or(now.score), now.group_score = got.group_score.value_or(now.group_score);
               now.cool_cd = got.cool_time >= donationRules(game.device.tables).time_limit;
           });
           game.events.dispatchEvent({DONATED});

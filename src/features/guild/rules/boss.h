@@ -76,11 +76,11 @@ struct SummonBoss {
     static void fields(auto& f) { f("level", &SummonBoss::level, needed); }
 };
 struct Inspired {
-    int inspire_num = 0;
+    std::optional<int> inspire_num;
     static void fields(auto& f) { f("inspire_num", &Inspired::inspire_num); }
 };
 struct SummonsBought {
-    GuildBoss::Summons summon_time;
+    std::optional<GuildBoss::Summons> summon_time;
     static void fields(auto& f) { f("summon_time", &SummonsBought::summon_time); }
 };
 

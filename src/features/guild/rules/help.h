@@ -137,7 +137,8 @@ struct HelpLog {
 
 struct GoddessRaised {
     std::optional<std::int64_t> D; // the diamonds that are left
-    int god_lv = 1, god_exp = 0, cd_time = 0;
+    std::optional<int> god_lv, god_exp;
+    int cd_time = 0;
 
     static void fields(auto& f)
     {

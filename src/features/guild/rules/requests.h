@@ -117,7 +117,7 @@ struct AnswerApplicants {
     static void fields(auto& f) { f("fid_arr", &AnswerApplicants::fid_arr, needed); }
 };
 struct Admitted {
-    int member = 0; // how many the guild has now
+    std::optional<int> member; // how many the guild has now
     std::vector<std::string> uids;
 
     static void fields(auto& f)
@@ -167,7 +167,7 @@ struct KickedOut {
 // ---- What the guild shows
 
 struct GuildFlags {
-    std::map<std::string, int> img_list; // those that it has bought
+    Value img_list; // by flag, those that it has bought; what stands there says nothing
     static void fields(auto& f) { f("img_list", &GuildFlags::img_list); }
 };
 struct ChooseFlag {

@@ -76,7 +76,8 @@ struct Donate {
 struct Donated {
     std::optional<DonationPrices> need_item;
     std::string tech_id;
-    std::int64_t tech_exp = 0, score = 0, group_score = 0, cool_time = 0;
+    std::optional<std::int64_t> tech_exp, score, group_score;
+    std::int64_t cool_time = 0;
     std::optional<std::int64_t> honor; // that he has by now
 
     static void fields(auto& f)

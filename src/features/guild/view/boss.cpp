@@ -178,7 +178,8 @@ private:
         spendDiamonds(game,
                       {.num = bossRules(game.device.tables).priceFor(wait),
                        .tips = "guild_revive_question",
-                       .promptKey = "clear_revive_time_prompt_key"},
+                       .promptKey = "clear_revive_time_prompt_key",
+                       .about = [this] { return bosses_.isUp() && bosses_.revives > game.serverTime.now(); }},
                       *this, [this] { bosses_.clearReviveTime(); });
     }
 
@@ -252,8 +253,7 @@ public:
             game.get<GuildBossMgr>().checkBossHarmRank({}, asking, [this](const HarmRank& rank) {
                 RankedPage page{.mine = ownPlace(rank.my_rank.value_or(0))};
                 for (const auto& [place, member] : rank.rows)
-                    page.rows[place + 1] = {.name = member.name,
-                                            .cells = {{.text = std::to_string(member.output_num)}}};
+                    page.add(place + 1, {.name = member.name, .cells = {{.text = std::to_string(member.output_num)}}});
                 part<RankedList>("ranks").addPage(page);
             });
         });

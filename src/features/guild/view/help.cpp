@@ -1,3 +1,4 @@
+#include "city/model/city_mgr.h"
 #include "core/time_text.h"
 #include "game/game_scene.h"
 #include "guild/model/help_mgr.h"
@@ -123,7 +124,8 @@ private:
         spendDiamonds(game,
                       {.num = goddessLevel(game.device.tables, helps_.help->god_lv).need_diamond,
                        .tips = "goddess_goddessCost",
-                       .promptKey = "unionGod_upgrade_prompt_key"},
+                       .promptKey = "unionGod_upgrade_prompt_key",
+                       .about = [this] { return helps_.help->god_lv; }},
                       *this, [this] { helps_.lvUpGodness(); });
     }
 
@@ -173,7 +175,10 @@ private:
         std::ranges::stable_sort(told.help_log, std::greater(), &HelpLog::Entry::time);
         std::vector<Line> lines;
         std::string last;
-        for (const HelpLog::Entry& entry : told.help_log) {
+        const Town town = game.get<CityMgr>().town();
+        for (HelpLog::Entry& entry : told.help_log) {
+            if (const Building* helped = town.at(entry.idu); helped && entry.build_id.empty())
+                entry.build_id = helped->build_id; // the log knows only where it stands
             if (const std::string age = ageOf(std::max<std::int64_t>(1, now - entry.time)); age != last)
                 lines.push_back({.heading = last = age});
             lines.push_back({.entry = entry});
@@ -189,7 +194,8 @@ private:
                 return;
             row.part<QEPlayerHead>("head").show(game, line.entry);
             row.label("name").plain(line.entry.name);
-            row.label("event").plain(tr("goddess_helpYouBuild", nameOf(line.entry)));
+            const bool isKnown = !line.entry.subject().empty();
+            row.label("event").plain(isKnown ? tr("goddess_helpYouBuild", nameOf(line.entry)) : "");
         });
     }
 };

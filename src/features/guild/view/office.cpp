@@ -94,7 +94,8 @@ public:
     void show(const ViewArgs&) override
     {
         guild.showGroupImg({}, *this, [this](const GuildFlags& bought) {
-            bought_ = bought.img_list;
+            for (const auto& [flag, any] : bought.img_list.items())
+                bought_.insert(flag);
             choose(chosen_);
         });
     }
@@ -133,7 +134,7 @@ private:
     {
         const Items price = priceOf(chosen_);
         const auto agreed = [this, flag = chosen_] {
-            guild.setGroupImg({flag}, *this, [this, flag](auto&) { bought_[flag] = 1; });
+            guild.setGroupImg({flag}, *this, [this, flag](auto&) { bought_.insert(flag); });
         };
         if (price.empty())
             agreed();
@@ -149,7 +150,7 @@ private:
     }
 
     std::vector<std::pair<int, std::string>> flags_; // the cheap ones first
-    std::map<std::string, int> bought_;
+    std::set<std::string> bought_;
     std::string chosen_;
 };
 

@@ -155,7 +155,9 @@ private:
         const GuildTechnology& it = technology(chosen_);
         const TechProgress progress = progressOf(chosen_);
         const bool isTop = progress.lv >= it.topLevel();
-        const auto effectAt = [&](int level) { return level == 0 ? 0 : it.levels.at(level).effect.number; };
+        const auto effectAt = [&](int level) {
+            return level == 0 ? 0 : it.levels.at(std::min(level, it.topLevel())).effect.number;
+        };
         picture("icon").picture(it.icon + "_80_80");
         label("name").tr("city_at_level", tr("Research_name_" + chosen_), progress.lv);
         label("about").setString("Research_desc_" + chosen_);
@@ -246,7 +248,12 @@ private:
         const char* promptKey =
             kind == DonationKind::great ? "greate_diamond_donate_prompt_key" : "dimona_donate_prompt_key";
         if (price->id == "D")
-            spendDiamonds(game, {.num = int(price->num), .tips = "guild_tips9", .promptKey = promptKey}, *this, send);
+            spendDiamonds(game,
+                          {.num = int(price->num),
+                           .tips = "guild_tips9",
+                           .promptKey = promptKey,
+                           .about = [this, kind] { return writeRecord(priceOf(kind).value_or(DonationPrice())); }},
+                          *this, send);
         else if (checkPrice(*this, game, {{price->id, price->num}}))
             send();
     }
@@ -262,10 +269,12 @@ private:
     void endRest()
     {
         const auto left = std::int64_t(std::ceil(tech_.restEnds - game.serverTime.now()));
-        spendDiamonds(
-            game,
-            {.num = int(restPrice(game.books, left)), .tips = "guild_rest_over", .promptKey = "build_upgrade_immed"},
-            *this, [this] { tech_.cancelDonateTime(); });
+        spendDiamonds(game,
+                      {.num = int(restPrice(game.books, left)),
+                       .tips = "guild_rest_over",
+                       .promptKey = "build_upgrade_immed",
+                       .about = [this] { return tech_.mustRest(); }},
+                      *this, [this] { tech_.cancelDonateTime(); });
     }
 
     GuildTechMgr& tech_;
@@ -294,8 +303,8 @@ private:
             game.get<GuildTechMgr>().getDonateRank({type}, asking, [this](const DonorRanking& told) {
                 RankedPage page;
                 for (const DonorRanking::Row& it : told.sorted())
-                    page.rows[int(page.rows.size()) + 1] = {
-                        .name = it.name, .head = it, .cells = {{.text = std::to_string(it.num)}}};
+                    page.add(int(page.rows.size()) + 1,
+                             {.name = it.name, .head = it, .cells = {{.text = std::to_string(it.num)}}});
                 part<RankedList>("ranks").addPage(page);
             });
         });

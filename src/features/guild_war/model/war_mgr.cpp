@@ -220,6 +220,7 @@ void GuildWarMgr::attackNPC(int guard)
 
 void GuildWarMgr::buyBuff()
 {
+    paysFrom_ = game.user.getItem("D");
     ask(war::buyBlessing, {boughtBlessing}, [this](auto& bought) {
         takeDiamonds(bought.diamond);
         speedAgain = until(bought.buff_cd);
@@ -229,6 +230,7 @@ void GuildWarMgr::buyBuff()
 
 void GuildWarMgr::revivePlayer()
 {
+    paysFrom_ = game.user.getItem("D");
     ask(war::buyRevival, {}, [this](auto& bought) {
         takeDiamonds(bought.diamond);
         revives = 0;
@@ -236,9 +238,25 @@ void GuildWarMgr::revivePlayer()
     });
 }
 
-void GuildWarMgr::takeDiamonds(std::int64_t left)
+void GuildWarMgr::takeDiamonds(std::optional<std::int64_t> left)
 {
+    paysFrom_.reset();
     game.books.change([left](Ledger& me) { me.setHeld("D", left); });
+}
+
+// The line was cut before the answer to a purchase. An entry tells no balance, but how often he has bought.
+void GuildWarMgr::payUnanswered(const WarEntered& told)
+{
+    const std::int64_t held = game.user.getItem("D");
+    if (std::exchange(paysFrom_, std::nullopt) != held) // whatever has told of his diamonds since then knows of it
+        return;
+    const WarRules& rules = warRules(game.device.tables);
+    std::int64_t paid = 0;
+    for (int bought = speedsBought; bought < told.buyBuffNum; ++bought)
+        paid += rules.speedPrice(bought);
+    for (int bought = revivalsBought; bought < told.buyReviveNum; ++bought)
+        paid += rules.revivePrice(bought);
+    takeDiamonds(held - paid);
 }
 
 // ---- What is told of the map
@@ -352,6 +370,7 @@ void GuildWarMgr::entered(const WarEntered& told)
     if (told.langid != 0) // who was on the field and may not come back tries once more, and is led home
         return entering_ ? giveUp(refusalOf(told.langid)) : enter();
 
+    payUnanswered(told);
     speedsBought = told.buyBuffNum;
     speedAgain = until(told.buffCd);
     revivalsBought = told.buyReviveNum;

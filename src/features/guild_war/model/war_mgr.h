@@ -136,7 +136,8 @@ private:
     void changeTower(const WarTowerPush& push);
     void changeLord(const WarAttributes& push);
     void change(const std::string& uid, FunctionRef<void(WarField::Lord&)> step);
-    void takeDiamonds(std::int64_t left);
+    void takeDiamonds(std::optional<std::int64_t> left);
+    void payUnanswered(const WarEntered& told);
     WarField::Lord lordOf(const WarActor& told) const;
     double until(int seconds) const;
 
@@ -152,6 +153,7 @@ private:
     std::map<int, std::deque<std::function<void(const void*)>>> waiting_; // by type
     WarView war_;
     double finish_ = 0;
+    std::optional<std::int64_t> paysFrom_;       // his diamonds when he asked for what hasn't been answered yet
     bool isFinal_ = false, finalsShown_ = false; // the standings that are asked for; those of this war
     int refusals_ = 0;                           // of the final ones, in a row
     State state_ = STATE_UNLOGIN;

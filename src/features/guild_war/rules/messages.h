@@ -143,7 +143,7 @@ struct WarFight : WarAnswer {
 };
 
 struct WarBuffBought : WarAnswer {
-    std::int32_t diamond = 0; // that are left
+    std::optional<std::int32_t> diamond; // that are left
     std::string buff_id;
     std::uint8_t buff_cd = 0; // until the next one can be bought
 
@@ -157,7 +157,7 @@ struct WarBuffBought : WarAnswer {
 };
 
 struct WarRevivalBought : WarAnswer {
-    std::int32_t diamond = 0;
+    std::optional<std::int32_t> diamond;
     std::uint16_t buyReviveNum = 0; // so far
 
     static void fields(auto& f)

@@ -267,14 +267,16 @@ private:
                 spendDiamonds(game,
                               {.num = rules.speedPrice(war_.speedsBought),
                                .tips = "guild_war_buy_speed",
-                               .promptKey = "guild_war_speed"},
+                               .promptKey = "guild_war_speed",
+                               .about = [this] { return war_.speedsBought.get(); }},
                               *this, [this] { war_.buyBuff(); });
             });
         button("revive").onLongPressedShowTips("allianceBattle_tips63").onClicked([this, &rules] {
             spendDiamonds(game,
                           {.num = rules.revivePrice(war_.revivalsBought),
                            .tips = "guild_war_buy_revival",
-                           .promptKey = "guild_war_revival"},
+                           .promptKey = "guild_war_revival",
+                           .about = [this] { return war_.revives > 0; }},
                           *this, [this] { war_.revivePlayer(); });
         });
         war_.speedsBought.bind(*this, [this, &rules](int bought) {

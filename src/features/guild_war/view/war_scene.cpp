@@ -161,8 +161,7 @@ void GuildWarScene::showLord(const std::string& uid, const WarField::Lord& lord)
     actor->touchArea().onClick([this, uid](const Touch&) {
         game.events.dispatchEvent({GuildWarActor::EVENT_ON_CLICK, {{"actor", uid}}});
     });
-    if (!isFoe(lord))
-        giveWay(actor->touchArea());
+    giveWay(actor->touchArea(), uid);
 }
 
 void GuildWarScene::followTowers()
@@ -221,20 +220,21 @@ void GuildWarScene::followSpots()
 
 // ---- What the player does
 
-bool GuildWarScene::isFoe(const WarField::Lord& lord) const
+bool GuildWarScene::canFight(const WarField::Lord& lord) const
 {
     const WarField::Lord* own = war_.field.lords.find(game.user.uid());
-    return own && lord.gid != own->gid;
+    return own && lord.gid != own->gid && !lord.isDead();
 }
 
-void GuildWarScene::giveWay(Node& tapArea)
+void GuildWarScene::giveWay(Node& tapArea, const std::string& uid)
 {
-    tapArea.onTouchFirst([this](const Touch& touch) {
+    tapArea.onTouchFirst([this, uid](const Touch& touch) {
         const auto isMeant = [&](const auto& it) {
             GuildWarActor* actor = actorOf(it.first);
-            return isFoe(it.second) && !it.second.isDead() && actor && actor->touchArea().containsWorld(touch.at());
+            return canFight(it.second) && actor && actor->touchArea().containsWorld(touch.at());
         };
-        return !touch.began() || std::ranges::none_of(war_.field.lords, isMeant);
+        const WarField::Lord* here = war_.field.lords.find(uid);
+        return !touch.began() || (here && canFight(*here)) || std::ranges::none_of(war_.field.lords, isMeant);
     });
 }
 

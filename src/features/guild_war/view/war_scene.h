@@ -34,9 +34,9 @@ private:
     void followTowers();
     void followSpots();
     void takeTaps();
-    bool isFoe(const WarField::Lord& lord) const;
-    // Where an enemy stands behind what can be tapped here, he is meant.
-    void giveWay(Node& tapArea);
+    bool canFight(const WarField::Lord& lord) const;
+    // Where an enemy stands behind what can be tapped here, he is meant. Only another whom he can fight hides him.
+    void giveWay(Node& tapArea, const std::string& uid = {});
     void followFights();
 
     // Leads him there and lets him act.

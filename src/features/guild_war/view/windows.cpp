@@ -122,18 +122,18 @@ public:
         for (const RankedGuild& guild : told.ranking.group_ranking) {
             const int group = game.get<GuildWarMgr>().groupOf(guild.gid);
             signs[guild.g_name] = group > 0 ? fmt::format("war_mark_tower_{}", group) : "";
-            guilds.rows[guild.rank] = {.name = guild.g_name,
-                                       .flag = flagInWar(game, guild.gid, group),
-                                       .cells = {{.text = std::to_string(guild.g_sword), .icon = "icon_power"},
-                                                 {.text = std::to_string(guild.g_score)}},
-                                       .own = guild.gid == own.gid};
+            guilds.add(guild.rank, {.name = guild.g_name,
+                                    .flag = flagInWar(game, guild.gid, group),
+                                    .cells = {{.text = std::to_string(guild.g_sword), .icon = "icon_power"},
+                                              {.text = std::to_string(guild.g_score)}},
+                                    .own = guild.gid == own.gid});
         }
         for (const RankedWarrior& lord : told.ranking.ranking)
-            lords.rows[lord.rank] = {.uid = lord.uid_w,
-                                     .name = lord.name,
-                                     .cells = {{.text = lord.g_name, .icon = signs[lord.g_name]},
-                                               {.text = std::to_string(lord.sword), .icon = "icon_power"},
-                                               {.text = std::to_string(lord.score)}}};
+            lords.add(lord.rank, {.uid = lord.uid_w,
+                                  .name = lord.name,
+                                  .cells = {{.text = lord.g_name, .icon = signs[lord.g_name]},
+                                            {.text = std::to_string(lord.sword), .icon = "icon_power"},
+                                            {.text = std::to_string(lord.score)}}});
         part<RankedList>("guilds").show(game, guilds);
         part<RankedList>("lords").show(game, lords);
     }

@@ -53,7 +53,8 @@ HeroMgr::HeroMgr(Game& its)
               showResult("hero_breakthrough");
       }}),
       lvUpSkill(*this, {.done = [this](auto&, const SkillRaised& got) {
-          setCoolDown(got.cd_time, locksSkills(game.device.tables, got.cd_time));
+          if (got.cd_time)
+              setCoolDown(*got.cd_time, locksSkills(game.device.tables, *got.cd_time));
           game.prompts->showMsg("boss_tips5");
           celebrate("click_lord_skillup");
       }}),

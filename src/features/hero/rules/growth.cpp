@@ -259,7 +259,7 @@ Hero& endTraining(Ledger& me, const TrainHero& asked, const Trained& outcome)
     if (outcome.break_flag)
         hero.star = me.need(trainingOf(me.tables(), hero).stage).advance_star;
     hero.quality = outcome.quality;
-    hero.brech = outcome.brech;
+    hero.brech = outcome.brech.value_or(outcome.break_flag ? 0 : hero.brech);
     return weighed(me, hero);
 }
 

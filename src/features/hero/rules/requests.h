@@ -59,7 +59,7 @@ struct OfSkill {
 
 struct SkillRaised {
     std::optional<std::int64_t> sword;
-    std::int64_t cd_time = 0; // all the seconds of cool-down that are left now
+    std::optional<std::int64_t> cd_time; // all the seconds of cool-down that are left now
 
     static void fields(auto& f)
     {
@@ -136,7 +136,7 @@ struct TrainHero {
 
 struct Trained {
     int quality = 1;
-    int brech = 0;
+    std::optional<int> brech; // none: as it was
     std::optional<std::int64_t> sword;
     Items del_item_list;     // the stones that it took
     bool break_flag = false; // he has broken through

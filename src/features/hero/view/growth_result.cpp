@@ -15,7 +15,7 @@ namespace
 {
 
 constexpr double beat = 0.2, flash = 0.5;
-constexpr float lineHeight = 28, skillHeight = 136, margin = 20; // on the sheet, from the attributes down
+constexpr float lineHeight = 28, skillHeight = 148, margin = 20; // on the sheet, from the attributes down
 
 // The end of a great step, over the whole screen: the hero in his glory, and beside him one after the other what has
 // changed, his power, his attributes and a new skill. Only the last thing, the button, closes it.

@@ -111,7 +111,8 @@ private:
             spendDiamonds(game,
                           {.num = price,
                            .tips = tr("forging_tips2", price) + "<br/>" + tr("vip_Reduction_tips1", vip),
-                           .promptKey = "lord_skill_upgrade_coolDown_promt_key"},
+                           .promptKey = "lord_skill_upgrade_coolDown_promt_key",
+                           .about = [this] { return heroes.getSkillCdTime() > 0; }},
                           *this, [this] { heroes.delSkillCd(); });
     }
 

@@ -102,21 +102,31 @@ private:
     void askForSpeed(const std::string& idu, std::int64_t end)
     {
         const auto price = static_cast<int>(interiorDiamonds(game.books, end - game.books.now()));
-        spendDiamonds(game, {price, "castle_upgradeImm", "IaTask_speedUp_promt_key"}, *this,
-                      [this, idu] { mgr_.speedUp({idu}); });
+        spendDiamonds(game,
+                      {.num = price,
+                       .tips = "castle_upgradeImm",
+                       .promptKey = "IaTask_speedUp_promt_key",
+                       .about = [this] { return mgr_.finished.get(); }},
+                      *this, [this, idu] { mgr_.speedUp({idu}); });
     }
 
     void askForRedraw()
     {
         if (mgr_.info.refresh >= rule().refresh_limit)
             return game.prompts->showMsg("msg_code_1293");
-        const auto pay = [this] {
-            spendDiamonds(game, {rule().refresh_cost, "IATASK_redraw", "IaTask_refresh_promt_key"}, *this,
-                          [this] { mgr_.refreshView(); });
+        const auto affairs = [this] { return writeRecord(mgr_.info.interior); };
+        const auto pay = [this, affairs] {
+            spendDiamonds(game,
+                          {.num = rule().refresh_cost,
+                           .tips = "IATASK_redraw",
+                           .promptKey = "IaTask_refresh_promt_key",
+                           .about = affairs},
+                          *this, [this] { mgr_.refreshView(); });
         };
         if (!mgr_.holdsPrecious())
             return pay();
-        askToConfirm(game, {.text = "refresh_tips1", .type = MsgBoxType::eQuery}, *this, [pay] { pay(); });
+        askToConfirm(game, {.text = "refresh_tips1", .type = MsgBoxType::eQuery, .about = affairs}, *this,
+                     [pay] { pay(); });
     }
 
     IaTaskMgr& mgr_;

@@ -1,5 +1,7 @@
 #include "island/model/challenge_mgr.h"
 
+#include "game/plot_event.h"
+
 namespace vq
 {
 
@@ -10,20 +12,35 @@ WorldChallengeMgr::WorldChallengeMgr(Game& its)
                         if (season.get())
                             me.pay({{"D", season->value().refreshPrice(challengeRules(me.tables()), me.now())}});
                     },
-                    .done = [this](auto&, auto& told) { season = told; }}),
+                    .done = [this](auto&, auto& told) { take(told); }}),
       buyTry(*this, {.rule = [this](Ledger& me, auto&, auto&) {
                          if (season.get())
                              me.pay({{"D", challengeRules(me.tables()).tryPrice(season->value().challenge_buy_num)}});
                      },
                      .done = [this](auto&, auto& bought) {
                          WorldChallenge now = season.get().value_or(WorldChallenge());
-                         now.can_buy_num = bought.can_buy_num, now.can_challenge_num = bought.can_challenge_num;
+                         now.can_buy_num = bought.can_buy_num.value_or(now.can_buy_num - 1);
+                         now.can_challenge_num = bought.can_challenge_num.value_or(now.can_challenge_num + 1);
                          ++now.challenge_buy_num;
                          season = std::move(now);
                      }}),
-      look_(*this, {.done = [this](auto&, auto& told) { season = told; }, .silent = true})
+      look_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
 // clang-format on
 {
+    game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
+        if (season.get())
+            look(); // he has new tries
+    });
+}
+
+void WorldChallengeMgr::take(WorldChallenge told)
+{
+    if (season.get() && !told.challenge_list) {
+        WorldChallenge now = *season.get();
+        now.can_challenge_num = told.can_challenge_num, now.merit = told.merit;
+        told = std::move(now);
+    }
+    season = std::move(told);
 }
 
 void WorldChallengeMgr::look(Owner& owner, std::function<void()> then)

@@ -28,6 +28,8 @@ public:
     void challenge(int section, int index);
 
 private:
+    void take(WorldChallenge told);
+
     const Request<action::viewChallenge> look_;
 };
 

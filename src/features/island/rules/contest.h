@@ -118,10 +118,11 @@ struct WorldChallenge {
     int can_challenge_num = 0;                  // tries left today
     int can_buy_num = 0, challenge_buy_num = 0; // tries that he can still buy, and those that he has bought
     std::int64_t merit = 0, medal = 0;
-    int section_now = 0;                                   // his rank
-    std::map<int, std::vector<Challenger>> challenge_list; // by section
-    std::int64_t next_refresh_time = 0, end_time = 0;      // of the challengers, and of the season
-    int refresh_num = 0;                                   // times that he has paid for others today
+    int section_now = 0; // his rank
+    // By section. Without it the server tells only of his tries and his merit.
+    std::optional<std::map<int, std::vector<Challenger>>> challenge_list;
+    std::int64_t next_refresh_time = 0, end_time = 0; // of the challengers, and of the season
+    int refresh_num = 0;                              // times that he has paid for others today
 
     // The price of other challengers now. They change by themselves when their time is up; whoever asks a moment
     // early, because his clock is ahead, isn't charged.
@@ -150,7 +151,7 @@ struct ViewChallenge {
     static void fields(auto& f) { f("type", &ViewChallenge::type, needed); }
 };
 struct TryBought {
-    int can_buy_num = 0, can_challenge_num = 0;
+    std::optional<int> can_buy_num, can_challenge_num;
 
     static void fields(auto& f)
     {

@@ -91,7 +91,8 @@ private:
         label("tries").plain(std::to_string(season.can_challenge_num));
         label("merit").setNum(challenge_.meritBefore.value_or(season.merit));
         std::vector<Line> lines;
-        for (auto section = season.challenge_list.rbegin(); section != season.challenge_list.rend(); ++section) {
+        const auto sections = season.challenge_list.value_or(std::map<int, std::vector<Challenger>>());
+        for (auto section = sections.rbegin(); section != sections.rend(); ++section) {
             lines.push_back({section->first});
             const std::size_t first = lines.size();
             for (std::size_t i = 0; i < section->second.size(); ++i)
@@ -187,7 +188,8 @@ private:
         spendDiamonds(game,
                       {.num = int(rules().tryPrice(season->challenge_buy_num)),
                        .tips = tr("TC_tips7", season->can_buy_num),
-                       .promptKey = "IslandWorldChallengeViewBuyTimes"},
+                       .promptKey = "IslandWorldChallengeViewBuyTimes",
+                       .about = [this] { return challenge_.season->value().can_challenge_num; }},
                       *this, [this] { challenge_.buyTry(); });
     }
 
@@ -196,7 +198,8 @@ private:
         spendDiamonds(game,
                       {.num = int(rules().refresh_price),
                        .tips = "island_ask_foes",
-                       .promptKey = "IslandWorldChallengeViewRefresh"},
+                       .promptKey = "IslandWorldChallengeViewRefresh",
+                       .about = [this] { return challenge_.season->value().next_refresh_time; }},
                       *this, [this] { renew(); });
     }
 

@@ -109,7 +109,8 @@ public:
                 game,
                 {.num = int(price()),
                  .tips = tr("sale_question", tr("Territory_defense_1"), Markup{priceText(game, {{"D", price()}})}),
-                 .promptKey = "resland_buy_safe_time"},
+                 .promptKey = "resland_buy_safe_time",
+                 .about = [this] { return price(); }},
                 *this, [this] { game.get<IslandPrizesMgr>().buySafeTime(); });
         });
         islands_.island.safe_time_buy_num.bind(*this, [this](int) { showOffer(); });
@@ -154,15 +155,20 @@ public:
         prizes_.forMedals.task_state.bind(*this, [this](int) { showReward(); });
         prizes_.forMedals.end_time.bindWrites(*this, [this](std::int64_t) { showReward(); }); // there are others now
         if (prizes_.forMedals.end_time <= game.books.now())
-            prizes_.viewForMedals({TakeDaily::forMedals}, *this, [this](auto&) { showReward(); });
+            ask();
     }
 
 private:
+    void ask()
+    {
+        prizes_.viewForMedals({TakeDaily::forMedals}, *this, [this](auto&) { showReward(); });
+    }
+
     void showReward()
     {
         const MedalReward& reward = prizes_.forMedals;
         part<QERichText>("medals").tr("reward_day_tips3", reward.medal);
-        part<QECountdown>("left").until(game.serverTime, double(reward.end_time.get()));
+        part<QECountdown>("left").untilNews(game.serverTime, double(reward.end_time.get()), [this] { ask(); });
         label("empty").visible(reward.reward.empty());
         part<QERichText>("medals").visible(!reward.reward.empty());
         list("rewards").show(std::vector(reward.reward.begin(), reward.reward.end()),
@@ -249,11 +255,11 @@ private:
         if (told.myRank)
             page.mine = ownPlace(*told.myRank);
         for (const auto& [place, lord] : told.rank)
-            page.rows[place] = {.uid = lord.uid_w,
-                                .name = nameWithWorld(lord.name, lord.uid_w),
-                                .cells = {{.text = std::to_string(lord.lv)},
-                                          {.text = std::to_string(lord.sword), .icon = "icon_power"},
-                                          {.text = std::to_string(lord.num), .icon = "medal_logo"}}};
+            page.add(place, {.uid = lord.uid_w,
+                             .name = nameWithWorld(lord.name, lord.uid_w),
+                             .cells = {{.text = std::to_string(lord.lv)},
+                                       {.text = std::to_string(lord.sword), .icon = "icon_power"},
+                                       {.text = std::to_string(lord.num), .icon = "medal_logo"}}});
         return page;
     }
 };

@@ -171,11 +171,14 @@ void LoginMgr::loginHere(const std::string& kind, LoginData data, std::function<
     std::string id;
     try {
         id = secrets.get(kind);
-        if (const Value noted = local.getData(kind); !id.empty())
+        const Value noted = local.getData(kind);
+        if (!id.empty())
             data.uid = id;
         else if (noted.is_string())
             data.uid = noted;
         data.pw = secrets.get(secretOf(data.uid));
+        // Another in its place would end what hope there is: the next start may find it again.
+        require(!data.pw.empty() || noted != data.uid, "the secret of an account is lost");
     } catch (const Error&) {
         offerAnother(kind, std::move(again));
         return backToButtons();

@@ -24,7 +24,7 @@ void LordEquipMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
     endTies();
     if (const auto forge = readField<Value>(blocks.block("maincity"), "forging"); forge.is_object())
-        setForgeRest({readField<std::int64_t>(forge, "end_time"), readField<int>(forge, "clean")});
+        setForgeRest({readField<std::int64_t>(forge, "end_time"), readField<std::optional<int>>(forge, "clean")});
     lord_.equip_on.bindAdd(*this, [this](int, const LordEquip&) {
         if (lord_.equip_on.size() == 1)
             game.events.dispatchEvent({PlotEvent::UserStateChange, {{"key", "equip_lord_eq"}, {"value", true}}});
@@ -58,7 +58,7 @@ void LordEquipMgr::forged(const DoForging& order, const ForgeCooldown& rest)
     game.device.music.playEffect("click_B22_strengthen");
     if (order.type == ForgeWork::advance)
         return game.events.dispatchEvent({EQ_QUALITY_LVUP});
-    setForgeRest(rest);
+    setForgeRest({rest.cd, rest.clean.value_or(0)});
     game.events.dispatchEvent({STRENG_EQUIP});
     game.events.dispatchEvent({EQ_STRENG_LVUP});
     if (const LordEquip* piece = findEquipByIdu(lord_, order.equip_idu))
@@ -67,7 +67,8 @@ void LordEquipMgr::forged(const DoForging& order, const ForgeCooldown& rest)
 
 void LordEquipMgr::setForgeRest(const ForgeCooldown& rest)
 {
-    forgeRest = ForgeRest{game.serverTime.now() + static_cast<double>(rest.cd), rest.clean == 1 && rest.cd > 0};
+    forgeRest =
+        ForgeRest{game.serverTime.now() + static_cast<double>(rest.cd), rest.clean.value_or(1) == 1 && rest.cd > 0};
     callAt(game, untilRested_, forgeRest->blocked ? forgeRest->until : 0, [this] { forgeRest = ForgeRest(); });
 }
 

@@ -1,5 +1,6 @@
 #include "lord/rules/equipment.h"
 
+#include "core/levels.h"
 #include "vip/rules/vip.h"
 
 namespace vq
@@ -60,6 +61,11 @@ const StrengthLevel* strengthLevel(Tables& tables, int level)
     return tables.get<StrengthLevel>().find(std::to_string(level));
 }
 
+int topStrength(Tables& tables)
+{
+    return static_cast<int>(tables.get<StrengthLevel>().size());
+}
+
 const RelicLevel* relicLevel(Tables& tables, const std::string& id, int level)
 {
     return tables.get<RelicLevel>().find(fmt::format("{}_{}", id, level));
@@ -117,9 +123,10 @@ LordAttributes strengthBonus(Tables& tables, const std::string& id, int level)
 {
     const EquipKind kind = equipKind(tables, id);
     LordAttributes bonus;
-    if (const RelicLevel* relic = kind.slot == relicSlot ? relicLevel(tables, id, level) : nullptr) {
+    if (const RelicLevel* relic = kind.slot == relicSlot ? reachedRow(tables.get<RelicLevel>(), id, level) : nullptr) {
         bonus = relic->add_attribute;
-    } else if (const StrengthLevel* row = strengthLevel(tables, level); row && kind.slot > 0 && kind.slot < relicSlot) {
+    } else if (const StrengthLevel* row = strengthLevel(tables, std::min(level, topStrength(tables)));
+               row && kind.slot > 0 && kind.slot < relicSlot) {
         const std::int64_t each = row->getAddAttByPos(kind.slot);
         bonus = {each, each, each, each};
     }

@@ -135,7 +135,8 @@ void forge(Ledger& me, const DoForging& order);
 // The forge's rest, as replies tell it.
 struct ForgeCooldown {
     std::int64_t cd = 0; // seconds left
-    int clean = 0;       // 1: nothing is strengthened until they are over or paid for
+    // 1: nothing is strengthened until they are over or paid for. Who asks and isn't told has to wait, too.
+    std::optional<int> clean;
 
     static void fields(auto& f)
     {

@@ -217,10 +217,12 @@ private:
         const int price = cooldownPrice(smith_.forgeRest->until - game.serverTime.now());
         const std::string question =
             tr("word_cI", price) + "<br/>" + tr("vip_Reduction_tips1", game.user.actorInfo.user_info.vip_lv.get());
-        spendDiamonds(game, {.num = price, .tips = question, .promptKey = "forgingHouse_finish_immed"}, *this, [this] {
-            if (smith_.forgeRest->blocked) // the question may have outlasted the rest
-                smith_.delForgingCd({});
-        });
+        spendDiamonds(game,
+                      {.num = price,
+                       .tips = question,
+                       .promptKey = "forgingHouse_finish_immed",
+                       .about = [this] { return smith_.forgeRest->blocked; }},
+                      *this, [this] { smith_.delForgingCd({}); });
     }
 
     void buyTheRest()

@@ -1,4 +1,5 @@
 #include "city/model/city_mgr.h"
+#include "core/levels.h"
 #include "hero/rules/hero.h"
 #include "lord/rules/titles.h"
 #include "lord/view/parts.h"
@@ -79,7 +80,7 @@ void addResearch(Sheet& sheet, const Town& town)
 {
     const auto studies = [&](std::initializer_list<const char*> ids) {
         for (const std::string id : ids) {
-            const TechRow* row = town.tables.technology(id, town.techLv(id));
+            const TechRow* row = reachedRow(town.tables.technologies, id, town.techLv(id));
             sheet.push_back({"Research_name_" + id, percent(row ? row->effect.rate : 0, row != nullptr)});
         }
     };

@@ -117,7 +117,7 @@ private:
                                           .color = "grassgreen",
                                           .face = "bold",
                                           .outline = "darkbrown"})
-                .pos(place.size().width / 2, 10);
+                .pos(place.size().width / 2, 12);
     }
 
     void choose(const std::string& id)

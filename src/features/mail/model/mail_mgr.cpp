@@ -20,7 +20,12 @@ MSG_TYPE keptAs(MSG_TYPE type)
 // The talk that somebody's words go into.
 MailRef talkFor(Ledger& me, const WriteMail& said)
 {
-    return {said.type == MSG_TYPE::GUILD_WIDE ? me.mine<Lord>().uid : said.fid, keptAs(said.type)};
+    if (said.type == MSG_TYPE::GUILD_WIDE)
+        return {me.mine<Lord>().uid, MSG_TYPE::MAIL};
+    for (const auto& [key, talk] : me.mine<Mailbox>().of(said.type))
+        if (addressOf(key, talk) == said.fid)
+            return {key, said.type};
+    return {said.fid, said.type};
 }
 
 void sent(Ledger& me, const WriteMail& said, const MailSent& told)

@@ -10,6 +10,11 @@ bool isMessage(std::string_view words)
     return !tidied(words).empty() && words.size() <= longestMessage;
 }
 
+std::string addressOf(const std::string& key, const Envelope& talk)
+{
+    return talk.w ? fmt::format("{}_{}", key, *talk.w) : key;
+}
+
 BindableArray<MailRecord> Mailbox::Lists::emptyFeedback()
 {
     std::map<std::string, MailRecord> talks;
@@ -90,7 +95,7 @@ void openMail(Ledger& me, const MailRef& which, const MailContent& held)
 {
     if (MailRecord* it = me.mine<Mailbox>().of(which.type).find(which.mail)) {
         it->fn = held.fn;
-        it->reward_fn = held.reward_fn;
+        it->reward_fn = held.reward_fn.value_or(it->reward_fn);
     }
 }
 

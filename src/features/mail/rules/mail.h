@@ -77,6 +77,9 @@ struct Envelope {
     }
 };
 
+// To whom an answer goes that is written in a talk kept under this key.
+std::string addressOf(const std::string& key, const Envelope& talk);
+
 // With what it holds. A client hears of that when it opens it.
 struct MailRecord : Envelope {
     std::string content;              // a letter's words
@@ -177,7 +180,7 @@ struct MailContent {
     MSG_TYPE type = MSG_TYPE::SYSTEM;
     std::int64_t date = 0;
     int fn = Envelope::read;
-    int reward_fn = 0;
+    std::optional<int> reward_fn; // none: as the mailbox has it
     std::string preview;
     std::vector<std::string> arr_pre;
     std::string content;

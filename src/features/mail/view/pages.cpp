@@ -107,7 +107,7 @@ private:
         const bool toGuild = talk_.type == MSG_TYPE::MAIL && talk_.mail == ownUid();
         mail_.writeMail({.content = words,
                          .type = toGuild ? MSG_TYPE::GUILD_WIDE : talk_.type,
-                         .fid = it && it->w ? fmt::format("{}_{}", talk_.mail, *it->w) : talk_.mail},
+                         .fid = it ? addressOf(talk_.mail, *it) : talk_.mail},
                         *this, [&input](auto&) { input.setText(""); });
     }
 

@@ -1,7 +1,6 @@
 #include "overlay/view/overlay.h"
 
 #include "city/model/city_mgr.h"
-#include "core/days.h"
 #include "core/exp_levels.h"
 #include "game/scene_ids.h"
 #include "lord/model/lord_mgr.h"
@@ -187,7 +186,7 @@ private:
 
     void showStorage()
     {
-        StorageTips storage{{}, game.serverTime, double(nextDayStart(game.serverTime.now()))};
+        StorageTips storage{{}, game.serverTime, double(game.get<CityMgr>().storesSpill())};
         for (const char* id : resources)
             storage.stocks.push_back({id, game.user.getItem(id), game.get<CityMgr>().town().getStoreLimit(id)});
         showTips(picture("plate"), storage);

@@ -46,11 +46,20 @@ std::int64_t wholeDamage(double told)
     return std::int64_t(std::clamp(told, 0.0, 1e15));
 }
 
-// What `all` says of a team, or else the fallback.
-template <class T>
-T entryOf(const ByCampAndSlot<T>& all, int camp, int slot, const T& fallback = {})
+double outputOf(const ByCampAndSlot<double>& all, int camp, int slot)
 {
-    return all.contains(camp) && all.at(camp).contains(slot) ? all.at(camp).at(slot) : fallback;
+    return all.contains(camp) && all.at(camp).contains(slot) ? all.at(camp).at(slot) : 0;
+}
+
+// Takes out what the server says that a team has lost. Named soldiers may stand anywhere.
+TeamLosses takeLosses(std::map<int, TeamLosses>& told, const sim::BattleTeamRecord& team, const TeamLosses& fallback)
+{
+    const std::string kind = soldierKindOf(team.soldier.id);
+    const auto isHis = [&](const auto& entry) { return entry.second.soldier_id.value_or(kind) == kind; };
+    auto found = told.find(team.teamPos);
+    if (found == told.end() || !isHis(*found))
+        found = std::ranges::find_if(told, [&](const auto& entry) { return entry.second.soldier_id && isHis(entry); });
+    return found == told.end() ? fallback : told.extract(found).mapped();
 }
 
 }
@@ -70,6 +79,7 @@ DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerRes
         result.info.is_object() && !result.info.contains("win") && seen.winner != 0 ? seen.winner : result.win;
 
     DamageAnalysis analysis;
+    ByCampAndSlot<TeamLosses> fallen = result.soldier_dead_array;
     for (const int camp : {ownCamp, enemyCamp}) {
         const bool isOwn = camp == watchedFrom;
         CampReport& report = analysis.camps[isOwn ? 0 : 1];
@@ -84,8 +94,8 @@ DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerRes
         for (const sim::BattleTeamRecord& team : data.camps[camp - 1]) {
             const auto& did = seen.camps[std::size_t(camp - 1)].at(std::size_t(team.teamPos));
             const std::int64_t damage =
-                wholeDamage(output.empty() ? did.output.value_or(0) : entryOf(output, camp, team.teamPos));
-            const TeamLosses fallen{.dead = isOwn && isCounted ? 0 : did.soldierDead.value_or(0)};
+                wholeDamage(output.empty() ? did.output.value_or(0) : outputOf(output, camp, team.teamPos));
+            const TeamLosses seenToFall{.dead = isOwn && isCounted ? 0 : did.soldierDead.value_or(0)};
             const int soldierLevel = levelIn(team.soldier.property);
             report.teams.push_back({.heroid = team.heroid,
                                     .lv = team.heroid.empty() ? soldierLevel : levelIn(team.property),
@@ -94,7 +104,7 @@ DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerRes
                                     .soldier_id = soldierKindOf(team.soldier.id),
                                     .soldier_lv = soldierLevel,
                                     .num = team.soldier.num,
-                                    .losses = entryOf(result.soldier_dead_array, camp, team.teamPos, fallen),
+                                    .losses = takeLosses(fallen[camp], team, seenToFall),
                                     .h_damage = damage,
                                     .s_damage = std::min(damage, wholeDamage(did.soldier.value_or(0)))});
             analysis.h_total_damage = std::max(analysis.h_total_damage, damage);

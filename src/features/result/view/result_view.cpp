@@ -47,13 +47,14 @@ std::vector<HeroShown> heroesOf(Game& game, const LastBattle& battle)
         const double ownRate = owned ? progressOf(*owned, game.device.tables.get<HeroLevel>()).rate() : 0;
         const std::int64_t usual = battle.request.hero_exp > 0 ? battle.request.hero_exp + hero.vip_add_exp.value_or(0)
                                                                : IconData().exp_obtain;
+        const int lv = hero.lv.value_or(team.lv);
         heroes.push_back({{.id = hero.id,
-                           .lv = hero.lv,
+                           .lv = lv,
                            .star = hero.star.value_or(team.star),
-                           .military_lv = hero.military_lv,
+                           .military_lv = hero.military_lv.value_or(team.military_lv),
                            .exp_rate = float(hero.exp_rate.value_or(ownRate)),
                            .exp_obtain = hero.exp_obtain.value_or(usual)},
-                          kind.level_ups ? std::max(0, hero.lv - team.lv) : 0});
+                          kind.level_ups ? std::max(0, lv - team.lv) : 0});
     }
     if (std::ranges::none_of(heroes, &HeroShown::learned))
         heroes.clear();

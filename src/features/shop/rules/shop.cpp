@@ -96,12 +96,14 @@ Shelf shelfOf(Ledger& me, const ShopWire& wire, const ShopDealings& dealings)
                                 .need = needOf(me, wire, good),
                                 .inNumbers = wire.byItem});
     };
-    for (const std::string& id : dealings.stands)
-        if (const ShopGood* good = goods.find(id)) // a server with newer tables may have more
-            add(id, *good);
-    if (dealings.stands.empty())
+    if (dealings.stands) {
+        for (const std::string& id : *dealings.stands)
+            if (const ShopGood* good = goods.find(id)) // a server with newer tables may have more
+                add(id, *good);
+    } else {
         for (const auto& [id, good] : goods)
             add(id, good);
+    }
     if (!shop.refresh_price.empty()) {
         const int most = int(shop.refresh_price.size()), used = std::min(dealings.refreshes, most);
         shelf.refresh = {used, most - used};
@@ -115,11 +117,11 @@ void readDealings(Ledger& me, const ShopWire& wire, const Value& answer, ShopDea
 {
     const auto told = readWire<ToldShop>(answer, wire.shop);
     if (told.store_id_list) {
-        dealings.stands.clear();
+        auto& stands = dealings.stands.emplace();
         dealings.bought.clear();
         for (const BoughtOfNumber& good : *told.store_id_list) {
-            dealings.stands.push_back(std::to_string(good.id));
-            dealings.bought[dealings.stands.back()] = good.b_num;
+            stands.push_back(std::to_string(good.id));
+            dealings.bought[stands.back()] = good.b_num;
         }
     }
     if (wire.byItem) {

@@ -147,10 +147,10 @@ void payRefresh(Ledger& me, const Shelf& shelf);
 
 // A player's dealings with one.
 struct ShopDealings {
-    std::vector<std::string> stands;   // the numbers of its goods, in their order; none: all that it has
-    std::map<std::string, int> bought; // since they were renewed, by number
-    std::int64_t renewal = 0;          // the moment of the next time
-    int refreshes = 0;                 // today
+    std::optional<std::vector<std::string>> stands; // the numbers of its goods, in their order; without it, all
+    std::map<std::string, int> bought;              // since they were renewed, by number
+    std::int64_t renewal = 0;                       // the moment of the next time
+    int refreshes = 0;                              // today
 
     static void fields(auto& f)
     {

@@ -9,7 +9,6 @@ namespace vq
 class Game;
 class QECountdown;
 class Shop;
-class View;
 struct Features;
 struct Sale;
 struct ShopOffer;
@@ -24,8 +23,6 @@ void registerShopWindow(Features& features, const std::string& path);
 
 // An offer as its card shows it. `buy` follows when the player has agreed and can pay.
 Sale saleOf(Shop& shop, const ShopOffer& offer, std::function<void()> buy);
-// A question about an offer ends with it.
-void endWithOffer(View& question, Shop& shop, const ShopOffer& offer);
 // Counts down to the moment at which the shop gets new goods, and then asks for them.
 void awaitNewGoods(QECountdown& left, Game& game, Shop& shop);
 

@@ -177,7 +177,7 @@ void ShopView::buy(const ShopOffer& offer)
                                    .coin = coin,
                                    .price = [each = price](int count) { return each * count; }},
                                   *this, [this, offer](int count) { shop_->buy(offer, count); });
-    endWithOffer(question, *shop_, offer);
+    endWith(question, *this, [this, offer] { return shop_->shelf->has(offer); });
 }
 
 void ShopView::showRefresh(const std::optional<ShopRefresh>& refresh)
@@ -199,17 +199,18 @@ void ShopView::askForRefresh(const ShopRefresh& refresh)
     if (!checkPrice(*this, game, refresh.price))
         return;
     const auto& [coin, num] = *refresh.price.begin();
-    QEMsgBox* question = askToConfirm(game,
-                                      {.text = tr("shop_refresh_question", num, tr("item_name_" + coin)),
-                                       .moreText = tr("Expedition_tips8", refresh.used),
-                                       .type = MsgBoxType::eQuery,
-                                       .promptKey = refresh.promptKey},
-                                      *this, [this] { shop_->refresh(); });
-    if (question) // a new day has a new price
-        shop_->shelf.bindWrites(*question, [question, price = refresh.price](const Shelf& shelf) {
-            if (!shelf.refresh || shelf.refresh->price != price)
-                endQuestion(*question);
-        });
+    // A new day has a new price.
+    const auto sameAsNow = [this, price = refresh.price] {
+        const auto& now = shop_->shelf->refresh;
+        return now && now->price == price;
+    };
+    askToConfirm(game,
+                 {.text = tr("shop_refresh_question", num, tr("item_name_" + coin)),
+                  .moreText = tr("Expedition_tips8", refresh.used),
+                  .type = MsgBoxType::eQuery,
+                  .promptKey = refresh.promptKey,
+                  .about = sameAsNow},
+                 *this, [this] { shop_->refresh(); });
 }
 
 }
@@ -222,16 +223,8 @@ Sale saleOf(Shop& shop, const ShopOffer& offer, std::function<void()> buy)
             .bought = offer.bought,
             .limit = offer.limit,
             .promptKey = offer.promptKey,
-            .asking = [&shop, offer](View& question) { endWithOffer(question, shop, offer); },
+            .about = [&shop, offer] { return shop.shelf->has(offer); },
             .buy = std::move(buy)};
-}
-
-void endWithOffer(View& question, Shop& shop, const ShopOffer& offer)
-{
-    shop.shelf.bindWrites(question, [&question, offer](const Shelf& shelf) {
-        if (!shelf.has(offer))
-            endQuestion(question);
-    });
 }
 
 void awaitNewGoods(QECountdown& left, Game& game, Shop& shop)

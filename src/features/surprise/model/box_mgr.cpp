@@ -28,7 +28,7 @@ MisteryBoxMgr::MisteryBoxMgr(Game& its)
           helped = helped + 1;
       }, .says = "M_box_thanks"}),
       buyHelpNum(*this, {.rule = [this](Ledger& me, auto&, auto&) { buyHelp(me, bought); },
-                         .done = [this](auto&, auto& told) { bought = told.buy_num; }}),
+                         .done = [this](auto&, auto& told) { bought = told.buy_num.value_or(bought + 1); }}),
       getBoxReward(*this, {.done = [this](auto& of, auto& got) {
           boxes.remove(keyOf("", of.index));
           showRewards(game, {got.item_list});

@@ -109,7 +109,7 @@ struct BoxGoods {
     static void fields(auto& f) { f("item_list", &BoxGoods::item_list, within(0, mostOfAnything)); }
 };
 struct HelpsBought {
-    int buy_num = 0;
+    std::optional<int> buy_num;
     static void fields(auto& f) { f("buy_num", &HelpsBought::buy_num, within(0, 1000)); }
 };
 void buyHelp(Ledger& me, int bought);

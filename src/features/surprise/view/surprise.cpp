@@ -149,7 +149,11 @@ private:
         const SurpriseRule& rule = surpriseRule(game.device.tables);
         if (mgr_.bought >= rule.mostToBuy())
             return game.prompts->showMsg("M_box_tips19");
-        spendDiamonds(game, {.num = rule.helpPrice(mgr_.bought), .tips = "M_box_buy_help", .promptKey = "mys_box"},
+        spendDiamonds(game,
+                      {.num = rule.helpPrice(mgr_.bought),
+                       .tips = "M_box_buy_help",
+                       .promptKey = "mys_box",
+                       .about = [this] { return mgr_.helpsLeft(); }},
                       *this, [this] { mgr_.buyHelpNum(); });
     }
 

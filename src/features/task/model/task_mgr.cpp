@@ -239,6 +239,9 @@ void TaskMgr::accepted(const std::string& id)
 {
     follow();
     game.tracking.beginTask(id);
+    // A server may see to it that whoever is sent to harvest finds something there.
+    if (const StoryRow* row = storyRow(game.device.tables, id); row && row->asks() == StoryType::harvest)
+        game.get<CityMgr>().refresh();
     if (getTaskAtt(id) == TaskKind::main && taskNumber(id) == MainTask::castle)
         game.timers.performWithDelay(
             *this, [this] { game.routes.goTo("main_city"); }, 0);

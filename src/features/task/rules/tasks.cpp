@@ -1,6 +1,5 @@
 #include "task/rules/tasks.h"
 
-#include "city/rules/town.h"
 #include "lord/rules/lord.h"
 
 #include <charconv>
@@ -31,15 +30,6 @@ int highestNumber(const auto& held)
     for (const auto& [id, state] : held)
         highest = std::max(highest, taskNumber(id));
     return highest;
-}
-
-// Who is sent to harvest finds something there.
-void ripen(Ledger& me, const std::string& letter)
-{
-    const Town town = townOf(me);
-    for (const auto& [slot, building] : town.city.building_list)
-        if (const auto made = town.productionAt(slot); made && made->letter == letter && !made->ripe)
-            me.mine<City>().building_list.find(slot)->start_time = me.now() - 2 * Production::harvestWait;
 }
 
 // Of a story task's currencies the client hears through the reply.
@@ -185,11 +175,8 @@ void acceptTask(Ledger& me, const std::string& id)
     const TaskState* held = me.mine<Tasks>().find(id);
     const StoryRow* row = storyRow(me.tables(), id);
     me.require(held && row && held->fn == TaskStep::offered, "task_not_offered");
-    if (row) {
+    if (row)
         me.require(me.mine<Lord>().lv >= row->lord_lv, "task_too_early");
-        if (row->asks() == StoryType::harvest)
-            ripen(me, row->goal().key);
-    }
     setStateByInfo(me, id, {TaskStep::accepted});
 }
 

@@ -146,7 +146,8 @@ private:
         spendDiamonds(game,
                       {.num = priceOf(game.device.tables, type).cost_num,
                        .tips = type == TEN_TOP ? "pub_ask_ten" : "pub_ask_one",
-                       .promptKey = type == TEN_TOP ? "summonTen_diamond_prompt_key" : singleKey},
+                       .promptKey = type == TEN_TOP ? "summonTen_diamond_prompt_key" : singleKey,
+                       .about = [this, type] { return summons_.isFree(type); }},
                       *this, [this, type] { send(type); });
     }
 

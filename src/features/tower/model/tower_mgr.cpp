@@ -32,7 +32,7 @@ ChallengeDungeonMgr::ChallengeDungeonMgr(Game& its)
     // Retries and resets end with the day, also before the eyes of a player who stays.
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
         changeRun([](TowerRun& it) { it.buy_num = it.rev_num = 0; });
-        if (const BaseView* entry = getView(ENTRY); entry && entry == game.scenes.getScene()->views.top())
+        if (const BaseView* entry = getView(ENTRY); entry && entry->visible()) // a question may stand above it
             openTowerList();
     });
 }

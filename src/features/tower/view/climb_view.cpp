@@ -218,7 +218,8 @@ void DungeonMainView::showTipsBuyRetryTimes()
                   .type = MsgBoxType::eUseDiamond,
                   .needItem = ItemCount{"D", price},
                   .promptKey = promptKey,
-                  .viewId = ChallengeDungeonMgr::USE_DIAMOND},
+                  .viewId = ChallengeDungeonMgr::USE_DIAMOND,
+                  .about = [this] { return towers_.retriesLeft(); }},
                  *this, [this] { towers_.buyTimes(); });
 }
 

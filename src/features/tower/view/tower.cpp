@@ -181,7 +181,8 @@ void DungeonEntryView::choose(const std::string& id)
         spendDiamonds(game,
                       {.num = towerRules(game.device.tables).reset_price,
                        .tips = tr("dungeons_tips23", tr(towerName(id))),
-                       .promptKey = "dungeon_reset"},
+                       .promptKey = "dungeon_reset",
+                       .about = [this, id] { return entryOf(id).attack; }},
                       *this, [this, id] { towers_.enter(id); });
         return;
     }

@@ -32,13 +32,12 @@ private:
     {
         RankedPage page{.page = told.page, .pages = told.max_page, .mine = ownPlace(told.my_rank)};
         for (const auto& [place, lord] : told.rank_list)
-            page.rows[place] = {
-                .uid = lord.uid_w,
-                .name = lord.name,
-                .head = lord,
-                .cells = {{.text = std::to_string(lord.lv)},
-                          {.text = std::to_string(lord.sword)},
-                          {.text = towerName(lord.dnf_type), .note = tr("word_theNumber", lord.dnf_lv)}}};
+            page.add(place, {.uid = lord.uid_w,
+                             .name = lord.name,
+                             .head = lord,
+                             .cells = {{.text = std::to_string(lord.lv)},
+                                       {.text = std::to_string(lord.sword)},
+                                       {.text = towerName(lord.dnf_type), .note = tr("word_theNumber", lord.dnf_lv)}}});
         return page;
     }
 };

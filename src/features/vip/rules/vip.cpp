@@ -118,11 +118,13 @@ void takeOverStanding(Ledger& me, const VipStanding& told)
 {
     measurePool(me);
     UserInfo& user = me.mine<ActorInfo>().user_info;
-    for (int level = user.vip_lv + 1; level <= std::min(told.vip_lv, getMaxVipLv(me.tables())); ++level)
+    const int now = told.vip_lv.value_or(user.vip_lv);
+    for (int level = user.vip_lv + 1; level <= std::min(now, getMaxVipLv(me.tables())); ++level)
         reachLevel(me, level);
-    user.vip_lv = told.vip_lv;
-    user.vip_score = told.vip_score;
-    me.mine<Vip>().until = me.now() + told.vip_time;
+    user.vip_lv = now;
+    user.vip_score = told.vip_score.value_or(user.vip_score);
+    if (told.vip_time)
+        me.mine<Vip>().until = me.now() + *told.vip_time;
 }
 
 void takeOverTime(Ledger& me, const VipTime& left)

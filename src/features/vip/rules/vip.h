@@ -189,11 +189,10 @@ struct VipTime {
     static void fields(auto& f) { f("vip_time", &VipTime::vip_time, within(0, 1'000'000'000)); }
 };
 
-// How replies tell where he stands.
+// How replies tell where he stands. The rest is as it was.
 struct VipStanding {
-    int vip_lv = 0;
-    int vip_score = 0;
-    std::int64_t vip_time = 0; // seconds left
+    std::optional<int> vip_lv, vip_score;
+    std::optional<std::int64_t> vip_time; // seconds left
 
     static void fields(auto& f)
     {

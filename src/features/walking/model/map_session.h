@@ -59,7 +59,7 @@ public:
         send(frameOf(frame.type, what));
     }
 
-    // Listeners outlast connections. A message that is cut short is reported, and reaches nobody.
+    // Listeners outlast connections. Of a message that is cut short they hear what is there.
     template <class Told>
     void on(Owner& owner, const LinePush<line, Told>& message,
             std::type_identity_t<std::function<void(const Told& told)>> step)

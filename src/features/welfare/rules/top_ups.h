@@ -9,6 +9,8 @@ namespace vq
 {
 
 struct TopUpRanking {
+    static constexpr auto block = "AccumulatedRankReward";
+
     struct Place {
         int rank = 0;
         std::string uid;

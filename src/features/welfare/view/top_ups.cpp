@@ -17,13 +17,17 @@ namespace vq
 namespace
 {
 
-// Its page is there for those with an SVIP level.
+// Its page is there for those with an SVIP level, where the server has such a ranking.
 class TopUpRankingMgr final : public ModuleBase
 {
 public:
     static constexpr const char* key = "TopUpRankingMgr";
-    explicit TopUpRankingMgr(Game& its) : ModuleBase(its)
+    explicit TopUpRankingMgr(Game& its) : ModuleBase(its) {}
+
+    void onLogin(const LoginBlocks& blocks, Hold) override
     {
+        if (blocks.info.value(TopUpRanking::block, Value()).is_null())
+            return;
         game.get<VipMgr>().vip.svip_lv.bind(
             *this, [this](int level) { game.get<CommunicateUIMgr>().offer("PAYMENT_RANKING", level >= 1); });
     }
@@ -35,22 +39,25 @@ public:
 RankedPage pageOf(const std::map<int, TopUpRanking::Place>& places, int own,
                   const std::map<int, TopUpRanking::Reward>& rewards = {})
 {
-    RankedPage page;
+    std::map<int, RankedRow> rows;
     const auto rowAt = [&](int rank) -> RankedRow& {
-        RankedRow& row = page.rows[rank];
+        RankedRow& row = rows[rank];
         row.cells.resize(rewards.empty() ? 1 : 2);
         return row;
     };
     for (const auto& [rank, reward] : rewards)
         rowAt(rank).cells.back().rewards = reward.reward;
     for (const auto& [key, place] : places) {
-        RankedRow& row = rowAt(place.rank);
+        int at = place.rank;
+        while (rows.contains(at) && !rows.at(at).name.empty())
+            ++at; // behind those who share it
+        RankedRow& row = rowAt(at);
         row.name = maskedUid(place.uid);
         row.own = place.rank == own;
         row.cells.front() = {.text = showsAmount(own, place.rank) ? std::to_string(place.num) : "***",
                              .icon = "D_28_28"};
     }
-    return page;
+    return {.rows = {rows.begin(), rows.end()}};
 }
 
 // Last week's.

@@ -82,7 +82,7 @@ struct BossFight {
 
 struct BossHealth {
     std::string BossId;
-    std::int32_t BossHp = 0;
+    std::optional<std::int32_t> BossHp;
 
     static void fields(auto& f)
     {

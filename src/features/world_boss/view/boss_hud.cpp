@@ -103,7 +103,8 @@ void WorldBossHud::build()
         spendDiamonds(game,
                       {.num = worldBossRules(game.device.tables).revive_price,
                        .tips = "WB_tips16",
-                       .promptKey = "world_boss_revive_immed"},
+                       .promptKey = "world_boss_revive_immed",
+                       .about = [this] { return giants_.revives > 0; }},
                       *this, [this] { giants_.revive(); });
     });
     part<Node>("sheet").stopTouches();

@@ -134,9 +134,9 @@ void WorldBossScene::updateBossInfo()
 void WorldBossScene::onBossHPRefresh(const BossHealth& told)
 {
     const auto boss = bosses_.find(told.BossId);
-    if (boss == bosses_.end())
+    if (boss == bosses_.end() || !told.BossHp)
         return;
-    boss->second->setHealth(told.BossHp);
+    boss->second->setHealth(*told.BossHp);
     updateBossInfo();
 }
 

@@ -47,7 +47,7 @@ public:
                 action = {.button = "word_distribution", .act = [this, to = Receiver{it.uid_w, it.name}] {
                               giants_.openView(WorldBossMgr::CHEST, to);
                           }};
-            page.rows[it.rank] = {.uid = it.uid_w, .name = it.name, .head = it, .cells = {deed, action}};
+            page.add(it.rank, {.uid = it.uid_w, .name = it.name, .head = it, .cells = {deed, action}});
         }
         part<RankedList>("members").show(game, page);
     }

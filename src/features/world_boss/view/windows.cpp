@@ -150,14 +150,14 @@ public:
 
         RankedPage lords, guilds;
         for (const BossRecord::Fighter& it : record.rank)
-            lords.rows[it.rank] = {.name = it.name,
-                                   .note = it.g_name.empty() ? "" : named("word_UNION", it.g_name),
-                                   .head = it,
-                                   .cells = {{.text = std::to_string(it.harm)}},
-                                   .place = it.rank == lastBlowRow ? "WB_tips4" : ""};
+            lords.add(it.rank, {.name = it.name,
+                                .note = it.g_name.empty() ? "" : named("word_UNION", it.g_name),
+                                .head = it,
+                                .cells = {{.text = std::to_string(it.harm)}},
+                                .place = it.rank >= lastBlowRow ? "WB_tips4" : ""});
         part<RankedList>("lords").show(game, lords);
         for (const BossRecord::Troop& it : record.group_rank)
-            guilds.rows[it.rank] = rowOf(it, number);
+            guilds.add(it.rank, rowOf(it, number));
         part<RankedList>("guilds").show(game, guilds);
     }
 

@@ -2,6 +2,7 @@
 #include "city/view/dialogs/job_buttons.h"
 #include "city/view/dialogs/jobs.h"
 #include "city/view/dialogs/requirement_list.h"
+#include "core/levels.h"
 #include "scene/gpu/filters.h"
 #include "scene/shapes.h"
 #include "ui/look.h"
@@ -57,7 +58,7 @@ public:
         const Requirement* unmet = plan ? plan->firstUnmet() : nullptr;
         const bool ready = studied || !unmet || unmet->kind == Requirement::Kind::busy;
         level_.plain(fmt::format("{}/{}", lv, top));
-        level_.color(colorOf(lv == top ? "artgold" : !unlocked ? "lightbrown" : ready ? "grassgreen" : "lightred"));
+        level_.color(colorOf(lv >= top ? "artgold" : !unlocked ? "lightbrown" : ready ? "grassgreen" : "lightred"));
         name_.color(colorOf(unlocked ? "brown" : "gray"));
         icon_.filter(unlocked ? Filter() : greyFilter());
         const bool closed = lv < top && !plan;
@@ -94,9 +95,11 @@ public:
                 game.device.music.playEffect("click_B19_Flip");
             showPage(tab + 1);
         });
-        tabs().setSelectIndex(running ? town.tables.technology(running->subject)->page - 1 : 0);
-        if (running)
-            lookAt(running->subject);
+        // A server with newer tables may study what this client doesn't know.
+        const TechRow* studied = running ? town.tables.technology(running->subject) : nullptr;
+        tabs().setSelectIndex(studied ? studied->page - 1 : 0);
+        if (studied)
+            lookAt(studied->id);
     }
 
     void lookAt(const std::string& id)
@@ -190,7 +193,7 @@ private:
     {
         const Town town = city.town();
         const int lv = town.techLv(id_);
-        const TechRow *now = town.tables.technology(id_, lv), *next = town.tables.technology(id_, lv + 1);
+        const TechRow *now = reachedRow(town.tables.technologies, id_, lv), *next = town.tables.technology(id_, lv + 1);
         require(now || next, "there is no such technology");
         picture("icon").picture(pictureOf(next ? *next : *now));
         label("level").plain(fmt::format("{}/{}", lv, town.tables.getMaxLv(id_)));

@@ -1,6 +1,7 @@
 #include "city/view/dialogs/job_buttons.h"
 
 #include "city/model/city_mgr.h"
+#include "city/view/dialogs/jobs.h"
 #include "core/time_text.h"
 #include "ui/widgets/resource_num.h"
 
@@ -83,12 +84,11 @@ void JobButtons::follow(Game& game, const Job& job, std::function<void()> finish
     caption_.setString(rowOf(job.kind).finish);
     start_.setLabelString("castle_acceleration").onClicked([&city, job] { city.openSpeedUpView(job); });
     now_.onBought(game, [this, &city, job, finished] { city.finishNow(job, *this, finished); });
-    const auto tick = [this, &city, job] {
-        const Town town = city.town();
-        const auto price = int(town.getNeedDiamond(job));
-        const std::string& key = options_.finishKey.empty() ? options_.promptKey : options_.finishKey;
-        now_.setOffer({price, tr(rowOf(job.kind).question, price), key});
-        showTime(job.left(town.now));
+    const auto tick = [this, &game, &city, job] {
+        Spending offer = priceToFinish(game, job);
+        offer.promptKey = options_.finishKey.empty() ? options_.promptKey : options_.finishKey;
+        now_.setOffer(std::move(offer));
+        showTime(job.left(city.town().now));
     };
     tick();
     schedule(tick, 0.25, 0, tickTag);

@@ -3,22 +3,27 @@
 #include "city/view/dialogs/dialog.h"
 #include "core/time_text.h"
 #include "ui/widgets/progress_bar.h"
-#include "ui/windows/spend_diamonds.h"
 
 namespace vq
 {
 
+Spending priceToFinish(Game& game, const Job& job)
+{
+    const CityMgr& city = game.get<CityMgr>();
+    const auto price = int(city.town().getNeedDiamond(job));
+    const JobRow& row = rowOf(job.kind);
+    const auto runs = [&city, job] {
+        const Town town = city.town();
+        const auto now = town.job(job.kind, job.slot);
+        return now && now->is(job) && now->left(town.now) > 0;
+    };
+    return {.num = price, .tips = tr(row.question, price), .promptKey = row.promptKey, .about = runs};
+}
+
 void askToFinish(Game& game, const Job& job)
 {
     CityMgr& city = game.get<CityMgr>();
-    const Town town = city.town();
-    const auto running = town.job(job.kind, job.slot); // shorter by now, if the guild has helped
-    if (!running || !running->is(job))
-        return;
-    const auto price = int(town.getNeedDiamond(*running));
-    const JobRow& row = rowOf(job.kind);
-    spendDiamonds(game, {price, tr(row.question, price), row.promptKey}, city,
-                  [&city, job] { city.finishNow(job, city); });
+    spendDiamonds(game, priceToFinish(game, job), city, [&city, job] { city.finishNow(job, city); });
 }
 
 void openBuyQueueView(Game& game, bool withTimeLeft)

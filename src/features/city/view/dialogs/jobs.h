@@ -1,13 +1,15 @@
 #pragma once
 
 #include "city/rules/job.h"
+#include "ui/windows/spend_diamonds.h"
 
 namespace vq
 {
 
-class Game;
 class QEProgressBar;
 
+// What it costs to finish a job now. The question ends with the job.
+Spending priceToFinish(Game& game, const Job& job);
 // Asks whether the player will spend the diamonds that finish a job now, and has it done.
 void askToFinish(Game& game, const Job& job);
 

@@ -22,8 +22,8 @@ constexpr double oneFrame = 1 / 30.0;
 const std::set<std::string> ownBusiness{"FeedAction.ViewAccumulateReward", "FeedAction.viewWeekAccumulated",
                                         "FriendAction.giftView", "ResourceIslandAction.dailyTaskView",
                                         "UserAction.setClientData"};
-// Who taps twice wants twice as much of these.
-const std::set<std::string> repeated{"BuildingAction.expPoolUse", "LordAction.lvUp"};
+// Who taps twice wants twice as much of these, and hears two lines of the story, each of which is noted.
+const std::set<std::string> repeated{"BuildingAction.expPoolUse", "LordAction.lvUp", "ClientAction.loadingLog"};
 constexpr const char* everywhere = "anywhere"; // on the screen, or on a sheet as large
 
 bool isClippedAway(const Node& node, Vec2 at)

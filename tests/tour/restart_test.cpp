@@ -16,13 +16,13 @@ TEST(Restart, findsWhatWasSavedAndForgetsTheRest)
     const std::string english = tr("word_cancel");
     device.settings.langVersion = "de";
     device.settings.saveSetting();
-    device.settings.bgMusic = false;
+    device.settings.bgMusicVol = 7;
     device.config.MUSIC_EFFECT = false;
     visit.comeBack();
     EXPECT_EQ(device.language.getNowLang(), "de");
     EXPECT_NE(tr("word_cancel"), english);
     EXPECT_EQ(device.language.getDefaultLangData("word_cancel"), english);
-    EXPECT_TRUE(device.settings.bgMusic);
+    EXPECT_EQ(device.settings.bgMusicVol, 100);
     EXPECT_TRUE(device.config.MUSIC_EFFECT);
 }
 

@@ -88,6 +88,7 @@ const Walk calling{"chat-gift", "lord60", [](Visit& visit) {
                        visit.tap("world", 2);
                        visit.picture("called");
                        visit.tap("frame_close");
+                       visit.tap("btn_msgbox_confirm"); // he leaves it to them
                        visit.tap("chat");
                        visit.picture("gift");
                        write(visit, "Over here, by the fountain!");

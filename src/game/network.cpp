@@ -358,10 +358,13 @@ void GameNetworkEx::deliverKept(std::function<void()> then)
     if (next == kept.end())
         return then();
     const auto over = [this, request = *next, then](const ServerReply& reply) {
-        // Without an answer it stays for the next time, and so do those behind it. They keep nobody out.
-        if (!reply.answered || endsSession(reply.msg))
-            return then();
         forget(game_.device.local, request.version());
+        // Without an answer it stays for the next time, behind the others: one that the server never answers would hold
+        // them back for good. They keep nobody out.
+        if (!reply.answered || endsSession(reply.msg)) {
+            keep(game_.device.local, request);
+            return then();
+        }
         belated_.emplace_back(request.action, reply);
         deliverKept(then);
     };

@@ -72,7 +72,8 @@ std::optional<Job> runningJob(Call& call, const std::string& uid, const OpenRequ
         return asked;
     return call.as(uid, [&](Call& his) -> std::optional<Job> {
         for (const Job& job : townOf(his).jobs())
-            if (job.is(asked) && job.left(his.now()) > 0)
+            // The next of its kind ends later. One that is moved, or helped along, doesn't.
+            if (job.is(asked) && job.left(his.now()) > 0 && job.end <= it.end_time)
                 return job;
         return {};
     });
@@ -336,9 +337,11 @@ GoddessRaised raiseGoddess(Call& call)
 
 void bringRequests(Call& call, const Guild& guild, const std::string& uid)
 {
-    if (!isInvented(uid))
-        for (const OpenRequest& it : askedBy(call, uid))
-            callFriends(call, guild, {uid, it.type, it.queue, it.start_time});
+    if (isInvented(uid) || askedBy(call, uid).empty())
+        return;
+    call.as(uid, [&](Call& his) { pushToGuild(his, guild, push::memberAsksForHelp, {uid}); });
+    for (const OpenRequest& it : askedBy(call, uid))
+        callFriends(call, guild, {uid, it.type, it.queue, it.start_time});
 }
 
 void addGuildHelp(Actions& actions)

@@ -84,6 +84,10 @@ void ChargeMgr::credited(const std::string& receipt, const Credited& bought)
     const bool isHis = game.device.purchases->delivered(receipt);
     if (!isHis && bought.item_list.empty())
         return; // another has had the goods, for all that this device knows
+    game.books.change([](Ledger& me) {
+        auto& gift = me.mine<ActorInfo>().first_pay_gift;
+        gift = gift->value_or(0); // the first top-up's waits for him now
+    });
     const auto* sold = productOf(game.device.tables, bought.product_id);
     if (sold)
         track(sold->row);

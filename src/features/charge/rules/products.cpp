@@ -39,9 +39,6 @@ bool isStandInReceipt(const Receipt& receipt)
 void credit(Ledger& me, const Credited& bought)
 {
     me.grant(bought.item_list);
-    auto& gift = me.mine<ActorInfo>().first_pay_gift;
-    if (!bought.item_list.empty()) // else it was credited before, and maybe to another
-        gift = gift->value_or(0);
     takeOverStanding(me, {bought.vip_lv, bought.vip_score, bought.vip_time});
 }
 

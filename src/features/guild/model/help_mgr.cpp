@@ -76,14 +76,12 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
     followPushes();
     game.get<GuildMgr>().info.isMember.bindWrites(*this, [this, wasMember = true](int isMember) mutable {
         // He may bring along what he has asked elsewhere. The goddess didn't come to him on the way.
-        if (!std::exchange(wasMember, isMember != 0) && isMember) {
+        if (!std::exchange(wasMember, isMember != 0) && isMember)
             seen_ = game.books.now();
-            game.get<CityMgr>().canAskAgain();
-        }
-        if (isMember)
-            refresh_();
-        else
-            take({});
+        if (!isMember)
+            return take({});
+        game.get<CityMgr>().canAskAgain();
+        refresh_();
     });
     game.get<CityMgr>().moved.bind(*this, [this] {
         if (!own().empty())

@@ -157,7 +157,8 @@ private:
             spendDiamonds(game,
                           {.num = bossRules(game.device.tables).price,
                            .tips = "guild_more_summons",
-                           .promptKey = "boss_purchase_summon_time"},
+                           .promptKey = "boss_purchase_summon_time",
+                           .about = [this] { return writeRecord(bosses_.boss->summon_time); }},
                           *this, [this] { bosses_.addSummonBoss(); });
     }
 

@@ -195,6 +195,8 @@ private:
 
     void sendForOthers()
     {
+        if (!challenge_.season.get())
+            return;
         spendDiamonds(game,
                       {.num = int(rules().refresh_price),
                        .tips = "island_ask_foes",

@@ -64,7 +64,11 @@ void ChallengeDungeonMgr::show(TowerList list)
     if (chosen == list.dnf_list.end() || chosen->second.open != 1 || chosen->second.attack == 1)
         chooseType_.clear();
     towers = std::move(list);
-    openView(ENTRY);
+    // At midnight a smaller window may stand above it, and stays there.
+    if (BaseView* entry = getView(ENTRY); entry && entry->visible())
+        entry->show({});
+    else
+        openView(ENTRY);
     if (!newTop_.empty())
         game.scenes.openSeq(SUMMIT, std::exchange(newTop_, {}));
 }

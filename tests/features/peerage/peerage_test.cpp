@@ -80,7 +80,7 @@ TEST(PeeragePlaying, aGainOverSeveralTitlesTheBadgeAndTheStore)
     EXPECT_EQ(game.books.count("D"), diamonds) << "the same goods, for the next title";
     visit.tap("offers/13/buy");
     EXPECT_EQ(game.books.count("D"), diamonds - 87);
-    EXPECT_EQ(game.books.count("RES9"), packs + 2);
+    EXPECT_EQ(game.books.count("RES9"), packs + 3) << "one more than the table says: tour/generous_pack.h";
 
     visit.comeBack();
     visit.wait();

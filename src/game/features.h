@@ -59,12 +59,22 @@ struct Features {
     template <class M>
     void manager(bool atLogin = false)
     {
-        add(managers, M::key, {make<ModuleBase, M>, atLogin});
+        manager<M>(atLogin, make<ModuleBase, M>);
+    }
+    template <class M>
+    void manager(bool atLogin, std::function<std::unique_ptr<ModuleBase>(Game&)> create)
+    {
+        add(managers, M::key, {std::move(create), atLogin});
     }
     template <class V>
     void view(const std::string& path)
     {
         add(views, path, make<BaseView, V>);
+    }
+    // One that needs more than the game.
+    void view(const std::string& path, std::function<std::unique_ptr<BaseView>(Game&)> make)
+    {
+        add(views, path, std::move(make));
     }
     template <class S>
     void scene(const std::string& name, std::vector<std::string> resources = {}, std::vector<std::string> ahead = {})

@@ -103,8 +103,8 @@ void dialogRooms(Visit& visit)
         visit.stop("dialog-" + name,
                    [path = "showcase." + name, args](Game& game) { game.scenes.getScene()->views.open(path, args); });
     };
-    visit.features.views["showcase.mid"] = [](Game& game) { return std::make_unique<View>(game, "showcase_mid"); };
-    visit.features.views["showcase.tall"] = [](Game& game) { return std::make_unique<View>(game, "showcase_tall"); };
+    visit.features.view("showcase.mid", [](Game& game) { return std::make_unique<View>(game, "showcase_mid"); });
+    visit.features.view("showcase.tall", [](Game& game) { return std::make_unique<View>(game, "showcase_tall"); });
     visit.features.view<ShowcasePage>("showcase.page");
     visit.features.view<ShowcaseWindow>("showcase.window");
     dialog("mid");

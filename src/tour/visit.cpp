@@ -410,6 +410,9 @@ void Visit::tapTab(std::string_view keyOrText, std::string_view bar)
 {
     const Node* label = findText(keyOrText, bar);
     require(label != nullptr, fmt::format("there is no tab {}", keyOrText));
+    for (Node* strip = label->parent(); strip; strip = strip->parent())
+        if (auto* scrolls = dynamic_cast<UIScrollView*>(strip))
+            scrolls->scrollToNode(*label);
     tap(*label);
 }
 

@@ -102,7 +102,7 @@ Findings take(const Trip& trip, const fs::path& folder)
     std::set<std::string> unreadable; // each is told once
     const bool reads = !trip.language.empty() && !showsSamples(walk);
     if (!trip.language.empty())
-        setenv("LANG", trip.language.c_str(), true); // the phone's own
+        setenv("LANG", trip.language == "zh_tw" ? "zh_TW" : trip.language.c_str(), true); // the phone's own
     const auto photograph = [&](Visit& visit, const std::string& name) {
         Window& window = *visit.device().window;
         const std::string screen = name.empty() ? walk.name : walk.name + "-" + name;

@@ -167,7 +167,7 @@ void registerActivity(Features& features, Activity activity)
     // The page, the dot and their handlers speak of one row.
     const auto row = std::make_shared<const Activity>(std::move(activity));
     if (!row->page.empty())
-        features.views[row->page] = [row](Game& game) { return std::make_unique<StepsPage>(game, *row); };
+        features.view(row->page, [row](Game& game) { return std::make_unique<StepsPage>(game, *row); });
     const auto waits = [row](Game& game) -> Value {
         return (row->unlock.empty() || game.unlocks.whyLocked(row->unlock).empty()) && !isOver(game, *row) &&
                std::ranges::any_of(row->steps(game), &ActivityStep::waits);

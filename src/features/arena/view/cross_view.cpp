@@ -73,9 +73,9 @@ private:
 
 void registerCrossArenaMain(Features& features)
 {
-    features.views["app.CrossArena.view.CrossArenaMainView"] = [](Game& game) -> std::unique_ptr<BaseView> {
+    features.view("app.CrossArena.view.CrossArenaMainView", [](Game& game) -> std::unique_ptr<BaseView> {
         return std::make_unique<CrossArenaMainView>(game, game.get<CrossArenaMgr>());
-    };
+    });
 }
 
 }

@@ -131,9 +131,9 @@ private:
 
 void registerArenaMain(Features& features)
 {
-    features.views["app.arena.view.ArenaMainView"] = [](Game& game) -> std::unique_ptr<BaseView> {
+    features.view("app.arena.view.ArenaMainView", [](Game& game) -> std::unique_ptr<BaseView> {
         return std::make_unique<ArenaMainView>(game, game.get<ArenaMgr>());
-    };
+    });
 }
 
 }

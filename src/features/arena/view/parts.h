@@ -15,12 +15,12 @@ namespace vq
 template <class V>
 void registerInArenas(Features& features, const std::string& name)
 {
-    features.views["app.arena.view." + name] = [](Game& game) -> std::unique_ptr<BaseView> {
+    features.view("app.arena.view." + name, [](Game& game) -> std::unique_ptr<BaseView> {
         return std::make_unique<V>(game, game.get<ArenaMgr>());
-    };
-    features.views["app.CrossArena.view.Cross" + name] = [](Game& game) -> std::unique_ptr<BaseView> {
+    });
+    features.view("app.CrossArena.view.Cross" + name, [](Game& game) -> std::unique_ptr<BaseView> {
         return std::make_unique<V>(game, game.get<CrossArenaMgr>());
-    };
+    });
 }
 
 // The computer's fighters go by their stretch of the ladder, and lords of all worlds with the number of theirs.

@@ -286,7 +286,7 @@ void registerExpeditions(Features& features)
     features.manager<ExpeditionMgr>();
     for (const auto& [path, trail] :
          {std::pair{ExpeditionMgr::MAP, Trail::expedition}, {ExpeditionMgr::ANCIENT_MAP, Trail::ancient}})
-        features.views[path] = [trail = trail](Game& game) { return std::make_unique<TrailView>(game, trail); };
+        features.view(path, [trail = trail](Game& game) { return std::make_unique<TrailView>(game, trail); });
     features.target("view_expedition",
                     [](Game& game, const Value&) { game.get<ExpeditionMgr>().openMap(Trail::expedition); });
     features.target("func_ancient_expedition",

@@ -58,14 +58,12 @@ void showHint(Game& game, Owner& owner, const WeakRow& row, const HintOver& over
 
 void registerGuide(Features& features)
 {
-    features.managers[GuideMgr::key] = {
-        [](Game& game) { return std::make_unique<GuideMgr>(game, game.device.tables.get<GuideRow>(), guideActions()); },
-        true};
-    features.managers[MicroGuideMgr::key] = {
-        [](Game& game) {
-            return std::make_unique<MicroGuideMgr>(game, MicroGuideMgr::Screen{showHint, watchForIdle});
-        },
-        true};
+    features.manager<GuideMgr>(true, [](Game& game) {
+        return std::make_unique<GuideMgr>(game, game.device.tables.get<GuideRow>(), guideActions());
+    });
+    features.manager<MicroGuideMgr>(true, [](Game& game) {
+        return std::make_unique<MicroGuideMgr>(game, MicroGuideMgr::Screen{showHint, watchForIdle});
+    });
     registerGuideDialogs(features);
     registerGuidePointer(features);
 }

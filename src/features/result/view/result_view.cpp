@@ -286,7 +286,7 @@ void BattleResultView::addHarmRank(const HarmRank& rank)
         row.picture("medal")
             .picture(fmt::format("result_medal_{}", std::min(place + 1, medals)))
             .visible(place < medals);
-        row.label("place").plain(place < medals ? "" : tr("arena_place", place + 1));
+        row.label("place").plain(place < medals ? "" : std::to_string(place + 1));
         row.label("name").plain(member.name).color(colour);
         row.label("harm").plain(std::to_string(member.output_num)).color(colour);
     });

@@ -209,8 +209,8 @@ void registerTasks(Features& features)
     features.view<TaskView>(TaskMgr::taskView);
     features.view<TaskCompleteEft>(TaskMgr::bannerView);
     features.view<NoviceRewardView>(TaskMgr::noviceView);
-    features.views[storyPage] = [](Game& game) { return std::make_unique<TaskPage>(game, true); };
-    features.views[growthPage] = [](Game& game) { return std::make_unique<TaskPage>(game, false); };
+    features.view(storyPage, [](Game& game) { return std::make_unique<TaskPage>(game, true); });
+    features.view(growthPage, [](Game& game) { return std::make_unique<TaskPage>(game, false); });
     features.fact(Fact::taskDone,
                   [](Game& game, const std::string& id) { return game.get<TaskMgr>().bolFinishTask(id); });
     features.fact(Fact::mainTask,

@@ -94,6 +94,16 @@ Insets coveredEdges()
     return told;
 }
 
+// What the program has complained about, if only in its log. Texts that can't be read are among it.
+int complaintsIn(const fs::path& log)
+{
+    std::istringstream lines(readFile(log));
+    int found = 0;
+    for (std::string line; std::getline(lines, line);)
+        found += line.starts_with("[ERR]");
+    return found;
+}
+
 // Leaves its pictures in the folder under their numbers.
 Findings take(const Trip& trip, const fs::path& folder)
 {
@@ -137,7 +147,7 @@ Findings take(const Trip& trip, const fs::path& folder)
     found.pictures = listed(device.pictures->missing());
     found.texts = listed(device.language.missing());
     found.sounds = listed(device.music.missing());
-    found.errors = device.log.faults() + int(unreadable.size());
+    found.errors = device.log.faults() + complaintsIn(folder / "log");
     return found;
 }
 

@@ -196,18 +196,18 @@ TEST_F(WayInTest, noGuestLosesHisCastleWithoutAWord)
     std::filesystem::remove(client / "secrets");
     start(address(server));
     signIn();
-    EXPECT_EQ(std::exchange(told, {}), "ask err_secret; ");
+    EXPECT_EQ(std::exchange(told, {}), "ask login_castle_locked; ");
     EXPECT_FALSE(std::filesystem::exists(client / "secrets")) << "no other takes its place before he has agreed";
     replaceFile(client / "secrets", secrets);
     EXPECT_EQ(uidOf(""), first) << "it was only out of reach";
 
     replaceFile(client / "secrets", "{ broken");
-    const std::string second = uidOf("ask err_secret; ");
+    const std::string second = uidOf("ask login_castle_locked; ");
     EXPECT_NE(second, first);
     EXPECT_EQ(uidOf(""), second);
 
     replaceFile(client / "secrets", R"({"GUEST_ACCOUNT": null})"); // the system has kept it, and has it no more
-    const std::string third = uidOf("ask err_secret; ");
+    const std::string third = uidOf("ask login_castle_locked; ");
     EXPECT_NE(third, second);
     EXPECT_EQ(uidOf(""), third);
 }
@@ -254,7 +254,7 @@ TEST_F(WayInTest, aGuestKeepsTheCastleWhoseKeyWasLocked)
     const std::string first = uid();
     lock();
     comeBack();
-    EXPECT_EQ(std::exchange(told, {}), "ask err_secret; ");
+    EXPECT_EQ(std::exchange(told, {}), "ask login_castle_locked; ");
     press();
     const std::string second = uid();
     EXPECT_NE(second, first);

@@ -205,7 +205,9 @@ void LoginMgr::offerOthers(const std::string& kind, const LoginData& data, std::
         return;
     }
     // Who has played with QQ comes to his castle with its code.
-    game.prompts->ask("err_secret", [this, keys, keepsOthers = data.isGuest, again = std::move(again)] {
+    const bool keepsOthers = data.isGuest;
+    const char* const question = keepsOthers && stranger.empty() ? "login_castle_locked" : "err_secret";
+    game.prompts->ask(question, [this, keys, keepsOthers, again = std::move(again)] {
         game.device.castle.clear();
         if (keys().begin(keepsOthers))
             return again();

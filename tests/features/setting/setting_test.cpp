@@ -87,6 +87,15 @@ TEST_F(SettingTest, aLinkedAccountOpensTheGuestsGameAndNobodyElsesAfterwards)
     EXPECT_EQ(settings.lastLoginType.get(), int(LoginType::LOGIN_WITH_FACEBOOK));
     EXPECT_EQ(visit.game().user.uid(), guest);
 
+    phone.channel = "GooglePlay";
+    settings.lastLoginType = std::nullopt; // as on a new device
+    visit.device().settings.saveSetting();
+    visit.game().restart();
+    visit.wait();
+    visit.tap("facebook");
+    visit.waitFor("the sign-in", [&] { return !visit.game().user.uid().empty(); });
+    EXPECT_EQ(visit.game().user.uid(), guest) << "what can be linked there can also sign in";
+
     phone.accounts.clear();
     visit.enter("lord60");
     const auto refusal = [&](const char* action, const std::string& token) {

@@ -72,8 +72,8 @@ double mismatch(Call& call, Guild& one, Guild& other)
 // Nobody leads a war on once his guild has been dissolved, and the others would wait there for ever.
 void endDeserted(Call& call)
 {
-    for (std::int64_t id = 1; id <= call.shared<WarBook>().last; ++id) {
-        War& war = warOf(call, id);
+    for (const Guild* waiting : allGuilds(call)) {
+        War& war = warOf(call, placeInWar(call, waiting->gid));
         const bool isWanted = war.isOn(call.now()) || std::ranges::any_of(war.sides, [&](const auto& side) {
                                   const Guild* guild = findGuild(call, side.second.gid);
                                   return guild && isPlayed(*guild);

@@ -44,12 +44,13 @@ void guestAgain(Visit& visit)
     visit.tap("guest");
     visit.picture("castles");
 
-    // The system has locked away the key to the one that he played last.
+    // The system has locked away the key to the one that he played last. A phone doesn't wait for his tap.
     const std::string accounts = kept["GUEST_ACCOUNT"];
     kept["account." + accounts.substr(0, accounts.find(' '))] = nullptr;
     replaceFile(secrets, kept.dump());
-    visit.tap("frame_close");
-    visit.tap("guest");
+    dynamic_cast<DesktopPlatform&>(*visit.device().platform).channel = "GooglePlay";
+    visit.game().restart();
+    visit.wait();
     visit.picture("locked");
 }
 

@@ -343,6 +343,28 @@ TEST(GuildPlaying, whatOthersHaveJustDonatedSummonsABoss)
     EXPECT_TRUE(visit.find("btn_msgbox_confirm"));
 }
 
+// Only a letter tells of it, and not every server writes one.
+TEST(GuildPlaying, whoIsGivenAPostWhileHisWindowIsOpenCanUseIt)
+{
+    Visit visit("guildFounder");
+    TestPlayer leader(visit.server(), "guildLeader");
+    leader.call("GroupAction.setWait", {{"wait", "0"}});
+    const int gid = leader.call("GroupAction.myGroup")["info"]["group"]["gid"];
+    auto& guild = visit.get<GuildMgr>();
+    guild.joinGuild({gid, 1});
+    visit.wait();
+    visit.open(GuildBossMgr::BOSS);
+    visit.tap("more_summons");
+    EXPECT_TRUE(visit.findText("union_boss_tips6"));
+
+    leader.call("GroupAction.setGrade", {{"fid", visit.game().user.uid()}, {"grade", "8"}});
+    visit.waitFor("the news", [&] { return guild.may(GuildRight::summonBoss); });
+    guild.info.status = Post::member;
+    visit.tap("more_summons");
+    EXPECT_TRUE(visit.findText("guild_more_summons"));
+    EXPECT_EQ(guild.info.status, Post::vicePresident);
+}
+
 TEST(GuildPlaying, aBossWhoseSummonsNobodyHeardIsFoughtAllTheSame)
 {
     Visit visit("guildLife");

@@ -29,8 +29,10 @@ public:
     {
         auto& levels = part<QEDropDownList>("levels");
         levels.onSelect(*this, [this](int place) { choose(bosses_.boss->max_level - place); });
-        button("summon").onClicked([this] { summon(); });
-        button("more_summons").onClicked([this] { buySummons(); });
+        button("summon").onClicked([this] { guild.boolMay(GuildRight::summonBoss, *this, [this] { summon(); }); });
+        button("more_summons").onClicked([this] {
+            guild.boolMay(GuildRight::summonBoss, *this, [this] { buySummons(); });
+        });
         button("earn").onClicked([this] {
             closeView();
             game.routes.goTo("guild_technology");
@@ -134,8 +136,6 @@ private:
     // Somebody may have donated since he last looked.
     void summon()
     {
-        if (!guild.boolMay(GuildRight::summonBoss))
-            return;
         if (canAfford())
             return askToSummon();
         bosses_.getGroupActivityView(
@@ -153,13 +153,12 @@ private:
 
     void buySummons()
     {
-        if (guild.boolMay(GuildRight::summonBoss))
-            spendDiamonds(game,
-                          {.num = bossRules(game.device.tables).price,
-                           .tips = "guild_more_summons",
-                           .promptKey = "boss_purchase_summon_time",
-                           .about = [this] { return writeRecord(bosses_.boss->summon_time); }},
-                          *this, [this] { bosses_.addSummonBoss(); });
+        spendDiamonds(game,
+                      {.num = bossRules(game.device.tables).price,
+                       .tips = "guild_more_summons",
+                       .promptKey = "boss_purchase_summon_time",
+                       .about = [this] { return writeRecord(bosses_.boss->summon_time); }},
+                      *this, [this] { bosses_.addSummonBoss(); });
     }
 
     void inspire()

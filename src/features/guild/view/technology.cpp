@@ -41,10 +41,8 @@ public:
         list("technologies").show(lines_, [this](ListRow& row, const Line& it) { showLine(row, it); });
         for (const auto& [name, kind] : kinds)
             button(name).onClicked([this, kind = kind] { give(kind); });
-        button("study").onClicked([this] {
-            if (guild.boolMay(GuildRight::study))
-                tech_.techUpgrade({chosen_});
-        });
+        button("study").onClicked(
+            [this] { guild.boolMay(GuildRight::study, *this, [this] { tech_.techUpgrade({chosen_}); }); });
         button("ranking").onClicked([this] { tech_.openView(GuildTechMgr::DONORS); });
         for (const char* id : {"UPSC", "UPHN", "UUSC"})
             picture(id).onClick([this, id](const Touch&) { showTips(picture(id), ItemTips{id}); });

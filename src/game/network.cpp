@@ -494,6 +494,7 @@ void GameNetworkEx::finishInOrder()
             continue;
         }
         const double present = game_.serverTime.now();
+        toldUpTo_ = std::max(toldUpTo_, request->reply.time);
         guard("reply", [&] { finish(*request); });
         goOn(game_.serverTime, present, request->reply.time, game_.device.clock.now() - request->asked);
     }

@@ -87,6 +87,8 @@ public:
     // What the server said by itself at that time counts in its turn among the answers, too: one that it gave before
     // may still be on its way, and would undo the news.
     void hear(Owner& owner, double time, std::function<void()> step);
+    // The latest moment of which an answer has told. News that come after it, and aren't younger, may be in it already.
+    double toldUpTo() const { return toldUpTo_; }
 
     // For the managers that are made only when the reply with the player's data is there.
     void applyBlocks(const ServerReply& reply);
@@ -155,6 +157,7 @@ private:
     Owner silence_;
     NetLog times_;
     std::vector<std::pair<std::string, ServerReply>> belated_;
+    double toldUpTo_ = 0;
     bool told_ = false; // the player knows that the session is over
 };
 

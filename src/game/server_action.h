@@ -36,6 +36,7 @@ protected:
         bool mustTell; // it only looks, so without an answer it is nothing
         bool inTurn;   // it changes something, or takes over what it tells
         bool isBooked; // it may pay or give something
+        bool isView;
     };
     using Begin = std::function<std::unique_ptr<Exchange>(const void* asked)>;
 
@@ -103,7 +104,8 @@ public:
                       .isKept = how.isKept,
                       .mustTell = action.isView && (action.record || !std::same_as<Answer, NoAnswer>),
                       .inTurn = !action.record && (!action.isView || hasRule(how, action)),
-                      .isBooked = hasRule(how, action) && !action.isView},
+                      .isBooked = hasRule(how, action) && !action.isView,
+                      .isView = action.isView},
                      [how, action](const void* asked) {
                          return std::unique_ptr<Exchange>(new Typed(how, action, *static_cast<const Asked*>(asked)));
                      })

@@ -198,17 +198,15 @@ void CityMgr::Inside::renewNotices(JobKind kind)
 void CityMgr::Inside::followAttacks()
 {
     game.events.addTaskListener(city, PlotEvent::EnterCity, [this](const TaskEvent&) {
-        const auto first =
-            std::ranges::find_if(island_tips_log, [](const auto& entry) { return entry.second.isNews(); });
+        const IslandAttack* worst = island_tips_log.worst();
         std::vector<IslandAttack> all = untold().attacks;
         if (!all.empty())
             keep({});
-        if (!fireCity && first != island_tips_log.end() &&
-            game.unlocks.reaches(Fact::lordLevel, game.unlocks.getConfigById("ISRES").lord_lv)) {
+        if (!fireCity && worst && game.unlocks.reaches(Fact::lordLevel, game.unlocks.getConfigById("ISRES").lord_lv)) {
             std::erase_if(all, [&](const IslandAttack& attack) {
-                return writeRecord(attack) == writeRecord(first->second); // both have told of it
+                return writeRecord(attack) == writeRecord(*worst); // both have told of it
             });
-            all.insert(all.begin(), first->second);
+            all.insert(all.begin(), *worst);
         }
         for (const IslandAttack& attack : all)
             announce(attack);

@@ -238,7 +238,8 @@ TEST_F(WayInTest, aGuestKeepsTheCastleWhoseKeyWasLocked)
     };
     const auto choose = [&](const char* row) {
         EXPECT_TRUE(playUntil([&] { return castles() && !player->game().stage.touchLocked(); }));
-        player->frame(1);
+        for (int frames = 0; frames < 10; ++frames) // else it counts as a double tap
+            player->frame(0.1);
         player->game().stage.tap(castles()->getItem(row)->child("castle")->worldBounds().centre());
     };
     const auto uid = [&] {

@@ -23,7 +23,9 @@ const std::set<std::string> ownBusiness{"FeedAction.ViewAccumulateReward", "Feed
                                         "FriendAction.giftView", "ResourceIslandAction.dailyTaskView",
                                         "UserAction.setClientData"};
 // Who taps twice wants twice as much of these, and hears two lines of the story, each of which is noted.
-const std::set<std::string> repeated{"BuildingAction.expPoolUse", "LordAction.lvUp", "ClientAction.loadingLog"};
+const std::set<std::string> repeated{"BuildingAction.expPoolUse", "LordAction.lvUp",          "ClientAction.loadingLog",
+                                     "HeroAction.lvUpSkill",      "LordAction.lordSkillLvUp", "RideAction.train",
+                                     "FairyAction.fairyCall"};
 constexpr const char* everywhere = "anywhere"; // on the screen, or on a sheet as large
 
 bool isClippedAway(const Node& node, Vec2 at)
@@ -147,7 +149,8 @@ void Monkey::signInAgain()
         return std::ranges::any_of(std::array{"err_code_2", "err_code_12", "request_kept"},
                                    [this](const char* word) { return visit_.findText(word) != nullptr; });
     };
-    visit_.waitFor("a word about the line", [&] { return isOut() || isTold(); }, 60);
+    visit_.waitFor(
+        "a word about the line", [&] { return isOut() || isTold(); }, 60);
     const bool mayTry = visit_.findText("request_kept") != nullptr;
     fates_.clear();
     visit_.waitFor("a way to answer", [&] { return isOut() || !visit_.game().stage.touchLocked(); });

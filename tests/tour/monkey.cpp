@@ -23,7 +23,9 @@ const std::set<std::string> ownBusiness{"FeedAction.ViewAccumulateReward", "Feed
                                         "FriendAction.giftView", "ResourceIslandAction.dailyTaskView",
                                         "UserAction.setClientData"};
 // Who taps twice wants twice as much of these, and hears two lines of the story, each of which is noted.
-const std::set<std::string> repeated{"BuildingAction.expPoolUse", "LordAction.lvUp", "ClientAction.loadingLog"};
+const std::set<std::string> repeated{"BuildingAction.expPoolUse", "LordAction.lvUp",          "ClientAction.loadingLog",
+                                     "HeroAction.lvUpSkill",      "LordAction.lordSkillLvUp", "RideAction.train",
+                                     "FairyAction.fairyCall"};
 constexpr const char* everywhere = "anywhere"; // on the screen, or on a sheet as large
 
 bool isClippedAway(const Node& node, Vec2 at)

@@ -82,6 +82,43 @@ TEST_F(BagScreenTest, rewardsComeOneAfterTheOtherAndNeverEmpty)
     EXPECT_EQ(heard, "nothing first ");
 }
 
+TEST_F(BagScreenTest, theTapThatSendsARewardAwayTapsNothingElse)
+{
+    BaseScene& scene = *game->scenes.getScene();
+    int collected = 0;
+    scene.add<Node>().size(scene.size()).anchor(0, 0).onClick([&](const Touch&) { ++collected; });
+    const Vec2 there{100, 600}, elsewhere{500, 600};
+    const auto tap = [&](Vec2 at) {
+        game->stage.touchBegan(0, at);
+        pass(0.1);
+        game->stage.touchEnded(0, at);
+        pass(0.7);
+        return std::exchange(collected, 0);
+    };
+    const auto reward = [&] {
+        showRewards(*game, {{{"G", 5}}});
+        pass(0.5);
+    };
+    EXPECT_EQ(tap(there), 1);
+    reward(), reward();
+    EXPECT_EQ(tap(elsewhere), 0);
+    EXPECT_EQ(icons(), "G ");
+    EXPECT_EQ(tap(elsewhere), 0) << "a tap that only sends a reward away was for nothing there";
+    EXPECT_EQ(icons(), "");
+    reward(), reward();
+    EXPECT_EQ(tap(there), 1) << "he collects one thing after another";
+    EXPECT_EQ(tap(there), 1);
+    EXPECT_EQ(tap(elsewhere), 1);
+
+    game->promptKeys.confirmed("hurry", true);
+    reward();
+    EXPECT_FALSE(game->promptKeys.isDoNotPrompt("hurry"));
+    scene.createGuideMask();
+    scene.setGuideRect(scene.bounds());
+    EXPECT_EQ(tap(there), 1) << "the guide has shown him this";
+    EXPECT_TRUE(game->promptKeys.isDoNotPrompt("hurry"));
+}
+
 TEST_F(BagScreenTest, aHerosBarShowsHowFarHeHasCome)
 {
     auto& heroes = game->get<HeroMgr>().heroes.had;

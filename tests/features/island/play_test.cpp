@@ -46,6 +46,21 @@ TEST(IslandPlay, APlayerLiftsFogTakesAPointAndEmptiesIt)
     EXPECT_GE(visit.game().user.getItem("W") - before, 7200 * 0.55);
 }
 
+// The way home lies below the button.
+TEST(IslandPlay, ASecondTapOnFightCallsNobodyBack)
+{
+    Visit visit("islander");
+    sailToIslands(visit);
+    tapPoint(visit, pointOf(visit, OCCUPIED_BY::eNpc, false));
+    visit.tap("island_attack", 1.5);
+    const Vec2 fight = visit.part("duel").worldBounds().centre();
+    for (int tap = 0; tap < 4; ++tap)
+        visit.tapAt(fight, 0.35);
+    visit.back();
+    visit.wait(5);
+    EXPECT_EQ(visit.game().scenes.getScene()->getSceneId(), battleScene);
+}
+
 TEST(IslandPlay, WhatCanBeDoneAboutAPointStandsClearOfTheOverlay)
 {
     Visit visit("islander");

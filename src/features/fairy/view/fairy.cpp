@@ -108,8 +108,10 @@ private:
     void call(int caller)
     {
         const bool king = caller == kingsCaller && fairies_.fairies.FairyKing == 1;
-        if (mayCall(caller))
-            fairies_.fairyCall({king ? CallFairy::king : CallFairy::one, caller});
+        if (!mayCall(caller))
+            return;
+        fairies_.fairyCall({king ? CallFairy::king : CallFairy::one, caller});
+        game.stage.keepDoubleTap();
     }
 
     // The highest VIP level that doesn't allow many calls in one go.

@@ -91,7 +91,11 @@ private:
             return offerToHurry();
         const Value wayBack{{"way", AccessWay::heroSkillItem}, {"idu", hero.id}};
         if (checkPrice(*this, game, {{next->need_item, next->item_num}}, wayBack))
-            heroes.lvUpSkill({hero.id, skill}, whileShown, [this, rowKey](const auto&) { sparkle(rowKey); });
+            heroes.lvUpSkill({hero.id, skill}, whileShown, [this, rowKey](const auto&) {
+                sparkle(rowKey);
+                if (!heroes.skillsLocked) // or the next one pays for the rest
+                    game.stage.keepDoubleTap();
+            });
     }
 
     void sparkle(const std::string& rowKey)

@@ -148,6 +148,7 @@ private:
             if (QEIcons* icon = iconOf(id))
                 flash(*icon, "LordSkillLvUp");
         });
+        game.stage.keepDoubleTap();
     }
 };
 

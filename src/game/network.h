@@ -46,6 +46,8 @@ struct SendOptions {
     bool isKept = false;
     // Nothing is paid or given for it, and the player doesn't wait for it: whatever the server says will do.
     bool isFree = false;
+    // Whether it would by now do something else than what was asked. Then it isn't sent, nor sent again.
+    std::function<bool()> hasLapsed;
     // What a success changes. It sees the records as the server found them, before the parts that any reply may bring.
     // An answer without a word comes here, too. When this throws, both sides no longer agree and the session ends.
     std::function<void(const ServerReply&)> apply;

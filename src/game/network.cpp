@@ -3,6 +3,8 @@
 #include "core/log.h"
 #include "core/outside.h"
 #include "game/game.h"
+#include "game/lang_manager.h"
+#include "game/purchases.h"
 #include "session/rules/actions.h"
 
 namespace vq
@@ -191,6 +193,7 @@ struct GameNetworkEx::Request {
     bool mayGoAgain() const { return chances < 2; }
     // Its answer tells of the player, and without one both sides may have parted.
     bool isOfSession() const { return !options.isWayIn && action != reportAction; }
+    bool hasLapsed() const { return options.hasLapsed && options.hasLapsed(); }
 };
 
 GameNetworkEx::GameNetworkEx(Game& game, Http& http)
@@ -294,6 +297,10 @@ void GameNetworkEx::sendInTurn()
 
 void GameNetworkEx::start(const std::shared_ptr<Request>& request)
 {
+    if (request->hasLapsed()) {
+        waiting_.erase(request);
+        return sendInTurn();
+    }
     const double now = game_.device.clock.now();
     request->asked = now;
     if (request->isOfSession())
@@ -318,6 +325,8 @@ void GameNetworkEx::reportTimes(const std::string& notes)
 void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
 {
     ++request->underWay;
+    if (request->hasLapsed())
+        return receive(request, {}); // nobody can learn any more whether an earlier try has done it
     // The transfer belongs to the game, so that money and extra data of a reply count even when the asker has gone.
     http_.send(game_, request->http, [this, asked = std::weak_ptr(request)](const HttpReply& answer) {
         if (const auto request = asked.lock(); request && waiting_.contains(request))
@@ -566,8 +575,10 @@ void GameNetworkEx::applyBlocks(const ServerReply& reply)
 // One box is enough, however many requests were on their way.
 void GameNetworkEx::endSession(const std::string& why)
 {
-    if (!std::exchange(told_, true))
-        game_.prompts->tell(why, [this] { game_.restart(); });
+    if (std::exchange(told_, true))
+        return;
+    const bool hasPaid = game_.device.purchases->isRedeeming();
+    game_.prompts->tell(hasPaid ? tr(why) + "<br/>" + tr("purchase_kept") : why, [this] { game_.restart(); });
 }
 
 void GameNetworkEx::sendErrorMsgToServer(const std::string& text, int level)

@@ -48,6 +48,8 @@ struct SendOptions {
     bool isFree = false;
     // It only looks, and nobody stands behind the mask: a moment without a network ends nothing, and it is asked again.
     bool canWait = false;
+    // Whether it would by now do something else than what was asked. Then it isn't sent, nor sent again.
+    std::function<bool()> hasLapsed;
     // What a success changes. It sees the records as the server found them, before the parts that any reply may bring.
     // An answer without a word comes here, too. When this throws, both sides no longer agree and the session ends.
     std::function<void(const ServerReply&)> apply;

@@ -23,6 +23,7 @@ protected:
         virtual void complete(Value& told) const = 0;
         virtual void read(const Value& info, std::string_view action) = 0;
         virtual void rule(Ledger& me) const = 0;
+        virtual bool hasLapsed() const = 0;
         // Gives the answer.
         virtual const void* done() const = 0;
         // False when the action has nothing of its own to say to that.
@@ -93,6 +94,8 @@ public:
         bool silent = false;
         // It must arrive, even after the next sign-in; see SendOptions.
         bool isKept = false;
+        // Whether it would by now do something else than what was asked; see there, too.
+        std::function<bool(const Asked&)> hasLapsed;
     };
 
     ServerAction(ModuleBase& manager, Agreed<Asked, Answer> action, How how = {})
@@ -150,6 +153,7 @@ private:
                 how.rule(me, asked, answer);
             agreed.follow(me, asked, answer);
         }
+        bool hasLapsed() const override { return how.hasLapsed && how.hasLapsed(asked); }
         const void* done() const override
         {
             if (how.done)

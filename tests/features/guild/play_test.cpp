@@ -294,6 +294,9 @@ TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
     visit.wait();
     EXPECT_EQ(levels.getCurSelectIndex(), 2);
     EXPECT_EQ(hear({{"boss_hp", 9}, {"boss_hp_max", 9}, {"boss_time", 60}, {"now_level", 4}}), 1) << "another one";
+    EXPECT_TRUE(visit.part<QEButton>("inspire").getIsEnabled());
+    visit.wait(61);
+    EXPECT_FALSE(visit.part<QEButton>("inspire").getIsEnabled()) << "it has gone, and there is nobody to rally against";
 }
 
 // What a server of another hand may say: a level above our table, a flag with anything in its place, and of a building

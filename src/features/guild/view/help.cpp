@@ -119,12 +119,13 @@ private:
             createMsgBox(game, {.text = tr("word_activationVip", raisesGoddess)});
             return;
         }
-        spendDiamonds(game,
-                      {.num = goddessLevel(game.device.tables, helps_.help->god_lv).need_diamond,
-                       .tips = "goddess_goddessCost",
-                       .promptKey = "unionGod_upgrade_prompt_key",
-                       .about = [this] { return helps_.help->god_lv; }},
-                      *this, [this] { helps_.lvUpGodness(); });
+        const auto offer = [this] {
+            return Spending{.num = goddessLevel(game.device.tables, helps_.help->god_lv).need_diamond,
+                            .tips = "goddess_goddessCost",
+                            .promptKey = "unionGod_upgrade_prompt_key",
+                            .about = helps_.help->god_lv};
+        };
+        spendDiamonds(game, offer, *this, [this] { helps_.lvUpGodness(); });
     }
 
     GuildHelpMgr& helps_;

@@ -245,13 +245,12 @@ private:
         };
         const char* promptKey =
             kind == DonationKind::great ? "greate_diamond_donate_prompt_key" : "dimona_donate_prompt_key";
+        const auto offer = [this, kind, promptKey] {
+            const DonationPrice now = priceOf(kind).value_or(DonationPrice());
+            return Spending{.num = int(now.num), .tips = "guild_tips9", .promptKey = promptKey, .about = now.id};
+        };
         if (price->id == "D")
-            spendDiamonds(game,
-                          {.num = int(price->num),
-                           .tips = "guild_tips9",
-                           .promptKey = promptKey,
-                           .about = [this, kind] { return writeRecord(priceOf(kind).value_or(DonationPrice())); }},
-                          *this, send);
+            spendDiamonds(game, offer, *this, send);
         else if (checkPrice(*this, game, {{price->id, price->num}}))
             send();
     }
@@ -266,13 +265,14 @@ private:
 
     void endRest()
     {
-        const auto left = std::int64_t(std::ceil(tech_.restEnds - game.serverTime.now()));
-        spendDiamonds(game,
-                      {.num = int(restPrice(game.books, left)),
-                       .tips = "guild_rest_over",
-                       .promptKey = "build_upgrade_immed",
-                       .about = [this] { return tech_.mustRest(); }},
-                      *this, [this] { tech_.cancelDonateTime(); });
+        const auto offer = [this] {
+            const auto left = std::int64_t(std::ceil(tech_.restEnds - game.serverTime.now()));
+            return Spending{.num = int(restPrice(game.books, left)),
+                            .tips = "guild_rest_over",
+                            .promptKey = "build_upgrade_immed",
+                            .about = tech_.mustRest()};
+        };
+        spendDiamonds(game, offer, *this, [this] { tech_.cancelDonateTime(); });
     }
 
     GuildTechMgr& tech_;

@@ -31,7 +31,8 @@ std::string freeKey(const IslandJournal::Log& log)
     return plays(oldest.offensive.uid) && plays(oldest.defensive.uid) ? "" : oldest.pk_key;
 }
 
-// Who isn't lost gets up again.
+// Who isn't lost gets up again. Of the attacker it is known who is nursed; elsewhere that is whoever fell and isn't
+// dead.
 void addLosses(IslandLogSide& side, const Fight& fight, int camp, const ByCampAndSlot<TeamLosses>& losses)
 {
     const auto known = losses.find(camp);
@@ -44,9 +45,11 @@ void addLosses(IslandLogSide& side, const Fight& fight, int camp, const ByCampAn
         const int fallen = fared.soldierDead.value_or(0);
         if (fallen == 0 || !team.contains("soldier"))
             continue;
-        const bool lost = known != losses.end() && known->second.contains(slot);
-        const int dead = lost ? known->second.at(slot).dead : 0;
-        side.d_soldier[key] = {soldierKindOf(team["soldier"]["id"]), dead, fallen - dead};
+        const bool isCounted = known != losses.end();
+        const TeamLosses lost = isCounted && known->second.contains(slot) ? known->second.at(slot) : TeamLosses();
+        const int hurt = isCounted && camp == ownCamp ? lost.hurt : fallen - lost.dead;
+        if (lost.dead + hurt > 0)
+            side.d_soldier[key] = {soldierKindOf(team["soldier"]["id"]), lost.dead, hurt};
     }
 }
 

@@ -159,6 +159,30 @@ TEST(Islands, WhoHasAttackedNobodyIsLeftAloneAndAMonthAwayCostsLittle)
     EXPECT_LE(beaten, attacks * 3 / 4);
 }
 
+// Thanks to his VIP level some of the fallen are neither dead nor wounded.
+TEST(Islands, TheJournalCountsWhomTheAttackHasCost)
+{
+    const TestServer server;
+    Islander lord(server, "vipPatron");
+    ASSERT_EQ(lord.call("FeedAction.activateVip", {{"item_id", "VIPA1"}})["msg"], "success");
+    const auto sumOf = [](const Value& teams) {
+        std::pair<int, int> all;
+        for (const Value& team : teams)
+            all.first += team["dead"].get<int>(), all.second += team["hurt"].get<int>();
+        return all;
+    };
+    int dead = 0;
+    for (int battles = 1; battles <= 5; ++battles) {
+        const Value result = lord.fight("IS_G01")["info"];
+        const Value journal = lord.ask("IslandLog", {{"page", "1"}, {"type", "2"}})["info"]["island_log"];
+        const auto cost = sumOf(result["soldier_dead_array"]["1"]);
+        EXPECT_EQ(sumOf(journal[std::to_string(battles)]["offensive"]["d_soldier"]), cost);
+        dead += cost.first;
+        lord.pass(4 * 3600);
+    }
+    EXPECT_GT(dead, 0);
+}
+
 // Six lords about as strong as the guards of his mines are in his guild.
 TEST(Islands, NobodyRaidsOrIsRaidedWithinAGuild)
 {

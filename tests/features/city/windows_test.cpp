@@ -122,8 +122,6 @@ TEST(CityWindows, AQuestionToFinishAJobFollowsIt)
     const std::int64_t diamonds = visit.game().books.count("D");
     askToFinish(visit.game(), city.town().getTimeQueue().at(1));
     visit.wait(0.5);
-    EXPECT_TRUE(visit.findText(tr("word_uI", 0)));
-    visit.tap("btn_msgbox_confirm");
     EXPECT_EQ(city.town().getTimeQueue().size(), 1u);
     EXPECT_EQ(visit.game().books.count("D"), diamonds);
 }

@@ -35,9 +35,12 @@ Spending priceToFinish(Game& game, const Job& job)
 void askToFinish(Game& game, const Job& job)
 {
     CityMgr& city = game.get<CityMgr>();
-    if (stillRunning(city.town(), job))
-        spendDiamonds(
-            game, [&game, job] { return priceToFinish(game, job); }, city, [&city, job] { city.finishNow(job, city); });
+    const auto offer = [&game, job] { return priceToFinish(game, job); };
+    const auto finish = [&city, job] { city.finishNow(job, city); };
+    if (offer().num == 0)
+        finish();
+    else if (stillRunning(city.town(), job))
+        spendDiamonds(game, offer, city, finish);
 }
 
 void openBuyQueueView(Game& game, bool withTimeLeft)

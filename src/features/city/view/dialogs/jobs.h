@@ -10,7 +10,7 @@ class QEProgressBar;
 
 // What it costs to finish a job now. The question ends with the job.
 Spending priceToFinish(Game& game, const Job& job);
-// Asks whether the player will spend the diamonds that finish a job now, and has it done.
+// Asks whether the player will spend the diamonds that finish a job now, if it costs any, and has it done.
 void askToFinish(Game& game, const Job& job);
 
 // Offers the second crew of builders, or says that it is there already. `withTimeLeft` is for a crew that would leave

@@ -9,6 +9,7 @@
 #include "city/view/map/map_windows.h"
 #include "city/view/map/prologue_march.h"
 #include "city/view/map/walkers.h"
+#include "core/days.h"
 #include "game/plot_event.h"
 #include "guild/model/guild_mgr.h"
 #include "hero/model/hero_mgr.h"
@@ -467,6 +468,30 @@ TEST(CityMap, aTapOnTheParadeShowsTheSoldiersOrTheHeroes)
         EXPECT_TRUE(heroes && heroes == visit.views().get(HeroMgr::browseView));
     }
     EXPECT_FALSE(tapped({1000, 700}));
+}
+
+TEST(CityMap, theMerchantIsSilentUntilHeSells)
+{
+    Visit visit{Visit::Options()};
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("new_world", [](server::Call& call) {
+            call.begin("lord60");
+            call.mine<ActorInfo>().s_start_time = call.now() - 4 * secondsADay + 60;
+        });
+    });
+    const auto cries = [&] {
+        const auto& all = visit.part("shopkeeper/speech").children();
+        return std::ranges::any_of(all, [](const auto& cry) { return cry->visible(); });
+    };
+    visit.enter();
+    EXPECT_FALSE(cries()) << "the lord is too young";
+    visit.enter("new_world");
+    EXPECT_FALSE(cries()) << "the world is too young";
+    visit.tap("shopkeeper");
+    EXPECT_TRUE(visit.findText(tr("unlock_day", 4)));
+    visit.pass(60);
+    visit.wait(15);
+    EXPECT_TRUE(cries());
 }
 
 TEST(CityMap, theSecondCrewDozesOnItsIconWhileItIsHired)

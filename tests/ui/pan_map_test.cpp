@@ -116,15 +116,36 @@ TEST_F(PanMapTest, aBoxGoesTheShortestWayToWhereNothingElseStands)
     overlay.add<Sprite>().anchor(1, 1).size(300, 80).pos(1000, 600);
     overlay.add<Sprite>().anchor(0, 0).size(500, 500).pos(250, 50).visible(false);
     stage.resize({1000, 600}, {.left = 40});
+    const Vec2 around{1500, 1000};
+    const auto moved = [&](const std::vector<Rect>& boxes) {
+        map.lookAt(around, {.scale = 1});
+        const Vec2 before = map.worldOf(around);
+        std::vector<Rect> fromThere = boxes;
+        for (Rect& box : fromThere)
+            box.x -= before.x, box.y -= before.y;
+        map.makeRoom(around, fromThere, 0);
+        return map.worldOf(around) - before;
+    };
     const std::tuple<Rect, Vec2> cases[] = {
-        {{400, 200, 200, 200}, {0, 0}},  {{400, 60, 200, 200}, {0, 40}},      {{-100, 300, 200, 200}, {140, 0}},
-        {{100, 220, 200, 200}, {0, 30}}, {{900, 380, 200, 200}, {-100, -60}}, {{150, 90, 200, 200}, {50, 10}},
-        {{0, 0, 1500, 200}, {40, 250}},
+        {{400, 200, 200, 200}, {0, 0}},  {{400, 60, 200, 200}, {0, 39}},      {{-100, 300, 200, 200}, {140, 0}},
+        {{100, 220, 200, 200}, {0, 29}}, {{900, 380, 200, 200}, {-100, -59}}, {{150, 90, 200, 200}, {49, 9}},
     };
     for (const auto& [box, shift] : cases)
-        EXPECT_EQ(map.shiftIntoSight(box), shift) << box.x << " " << box.y;
-    map.lookAt({0, 0});
-    EXPECT_EQ(map.shiftIntoSight({400, 60, 200, 200}), Vec2()) << "the map ends there";
+        EXPECT_EQ(moved({box}), shift) << box.x << " " << box.y;
+    EXPECT_EQ(moved({{180, 160, 100, 100}, {260, 60, 100, 100}}), (Vec2{19, 39})) << "each by itself";
+    EXPECT_EQ(moved({{0, 0, 1500, 200}}), (Vec2{40, 0})) << "there is no such place";
+}
+
+TEST_F(PanMapTest, nearABorderANearerLookMakesRoom)
+{
+    stage.root().add<Sprite>().anchor(0, 0).size(1000, 100);
+    const Vec2 around{1500, 150};
+    map.lookAt(around, {.scale = 0.7f});
+    const float scale = map.makeRoom(around, {{-50, -50, 100, 100}}, 0);
+    EXPECT_EQ(map.scale().x, scale);
+    EXPECT_NEAR(scale, 1, 0.05) << "and no nearer than it must";
+    EXPECT_GE(map.worldOf(around).y, 149);
+    EXPECT_EQ(map.makeRoom(around, {{-50, -50, 100, 100}}, 0), scale) << "there it stays";
 }
 
 }

@@ -23,7 +23,8 @@ std::vector<Rect> inFrontOf(const Node& node)
     std::vector<Rect> pieces;
     const Rect screen{0, 0, node.stage()->size().width, node.stage()->size().height};
     const auto collect = [&](const auto& self, const Node& it) -> void {
-        if (!it.visible() || it.opacity() == 0)
+        const bool comes = it.opacity() > 0 || it.running();
+        if (!it.visible() || !comes)
             return;
         const Rect place = it.toWorld().around({0, 0, it.size().width, it.size().height}).cutBy(screen);
         const bool isThing = it.takesTouches() || dynamic_cast<const Sprite*>(&it) || dynamic_cast<const Label*>(&it);
@@ -42,52 +43,91 @@ std::vector<Rect> inFrontOf(const Node& node)
     return pieces;
 }
 
-// The nearest place on the screen where nothing else stands. From whatever is in the way a box can go to four sides.
-class FreePlace
+// Where a point may lie.
+struct Area {
+    Vec2 least, most;
+
+    Area cutBy(const Area& other) const
+    {
+        return {{std::max(least.x, other.least.x), std::max(least.y, other.least.y)},
+                {std::min(most.x, other.most.x), std::min(most.y, other.most.y)}};
+    }
+    bool empty() const
+    {
+        constexpr float rounding = 0.01f;
+        return least.x > most.x + rounding || least.y > most.y + rounding;
+    }
+    Vec2 nearest(Vec2 point) const
+    {
+        return {std::max(least.x, std::min(most.x, point.x)), std::max(least.y, std::min(most.y, point.y))};
+    }
+};
+
+// Where a point of the screen may lie, so that boxes which stand around it are free.
+class FreePlaces
 {
 public:
-    FreePlace(const Rect& room, std::vector<Rect> taken, std::function<bool(Vec2)> reaches)
-        : room_(room), taken_(std::move(taken)), reaches_(std::move(reaches))
+    FreePlaces(const Node& behind, const std::vector<Rect>& boxes)
     {
+        const Rect safe = behind.stage()->safeArea();
+        const std::vector<Rect> others = inFrontOf(behind);
+        onScreen_ = {{safe.x, safe.y}, {safe.right(), safe.top()}};
+        for (const Rect& box : boxes) {
+            onScreen_ = onScreen_.cutBy(
+                {{safe.x - box.x, safe.y - box.y}, {safe.right() - box.right(), safe.top() - box.top()}});
+            for (const Rect& other : others)
+                barred_.push_back(whereTheyMeet(box, other));
+        }
     }
 
-    Vec2 shiftOf(const Rect& box) const
+    // The nearest one to a wish.
+    std::optional<Vec2> nearest(Vec2 wish, const Area& reach) const
     {
-        constexpr int mostTries = 1000;
-        const Vec2 onScreen = intoRoom(box);
-        std::multimap<float, Vec2> open{{onScreen.length(), onScreen}}; // the shortest way first
-        std::set<std::pair<float, float>> known;
-        for (int tries = 0; tries < mostTries && !open.empty(); ++tries) {
-            const Vec2 shift = open.extract(open.begin()).mapped();
-            const Rect there{box.x + shift.x, box.y + shift.y, box.width, box.height};
-            if (!known.emplace(shift.x, shift.y).second || intoRoom(there).length() > 1)
-                continue;
-            const auto inTheWay = std::ranges::find_if(taken_, [&](const Rect& other) {
-                const Rect both = there.cutBy(other);
-                return both.width > 1 && both.height > 1;
-            });
-            if (inTheWay == taken_.end() && reaches_(shift))
-                return shift;
-            if (inTheWay == taken_.end())
-                continue;
-            for (const Vec2 aside : {Vec2{inTheWay->right() - there.x, 0}, Vec2{inTheWay->x - there.right(), 0},
-                                     Vec2{0, inTheWay->top() - there.y}, Vec2{0, inTheWay->y - there.top()}})
-                open.emplace((shift + aside).length(), shift + aside);
-        }
-        return onScreen;
+        const Area area = onScreen_.cutBy(reach);
+        if (area.empty())
+            return {};
+        // It is as high as the wish, or else at the edge of what keeps it from there.
+        std::vector<float> heights{area.nearest(wish).y};
+        for (const Rect& place : barred_)
+            for (const float edge : {place.y, place.top()})
+                if (edge > area.least.y && edge < area.most.y)
+                    heights.push_back(edge);
+        std::optional<Vec2> found;
+        const auto isNearer = [&](Vec2 point) { return !found || distance(point, wish) < distance(*found, wish); };
+        for (const float height : heights)
+            for (const bool rightwards : {false, true}) {
+                Vec2 point{area.nearest(wish).x, height};
+                for (const Rect* bar; isNearer(point) && (bar = barAt(point));)
+                    point.x = rightwards ? bar->right() : bar->x;
+                if (isNearer(point) && point == area.nearest(point))
+                    found = point;
+            }
+        return found;
     }
+
+    // For want of any: the boxes are at least on the screen, or the lower left of too large ones.
+    Vec2 onScreen(Vec2 wish, const Area& reach) const { return onScreen_.cutBy(reach).nearest(wish); }
 
 private:
-    // Too large a box keeps its lower left in the room.
-    Vec2 intoRoom(const Rect& box) const
+    // Where the point lies when the box touches the other.
+    static Rect whereTheyMeet(const Rect& box, const Rect& other)
     {
-        return {std::max(room_.x - box.x, std::min(0.0f, room_.right() - box.right())),
-                std::max(room_.y - box.y, std::min(0.0f, room_.top() - box.top()))};
+        constexpr float noHarm = 1;
+        const Rect touching{other.x - box.right(), other.y - box.top(), other.width + box.width,
+                            other.height + box.height};
+        return touching.grownBy(-noHarm);
     }
 
-    Rect room_;
-    std::vector<Rect> taken_;
-    std::function<bool(Vec2)> reaches_;
+    const Rect* barAt(Vec2 point) const
+    {
+        const auto found = std::ranges::find_if(barred_, [point](const Rect& place) {
+            return point.x > place.x && point.x < place.right() && point.y > place.y && point.y < place.top();
+        });
+        return found == barred_.end() ? nullptr : &*found;
+    }
+
+    Area onScreen_;
+    std::vector<Rect> barred_;
 };
 
 }
@@ -264,13 +304,36 @@ bool PanMap::undoLookAt(std::function<void()> then)
     return saved.has_value();
 }
 
-Vec2 PanMap::shiftIntoSight(const Rect& box) const
+float PanMap::makeRoom(Vec2 around, const std::vector<Rect>& boxes, double seconds)
 {
-    const FreePlace search{stage()->safeArea(), inFrontOf(*this), [this](Vec2 shift) {
-                               const Camera moved{pos() + shift, scale().x};
-                               return distance(withinBorders(moved).corner, moved.corner) < 1;
-                           }};
-    return search.shiftOf(box);
+    constexpr float nearer = 1.05f;
+    const FreePlaces free(*this, boxes);
+    const Camera before = camera();
+    const Vec2 now = before.corner + around * before.scale;
+    // The nearer the map, the further its borders let the point go.
+    const auto reachAt = [&](float scale) {
+        return Area{window().vec() - (size().vec() - around) * scale, around * scale};
+    };
+    // The best look moves the least on the screen. A nearer one moves all that is around the point.
+    std::optional<Camera> best;
+    float scale = before.scale, spread = 0, least = std::numeric_limits<float>::max();
+    do {
+        const auto place = free.nearest(now, reachAt(scale));
+        if (const float way = place ? distance(*place, now) + spread : least; way < least) {
+            least = way;
+            best = Camera{*place - around * scale, scale};
+        }
+        scale *= nearer;
+        spread = (scale / before.scale - 1) * window().width / 2;
+    } while (scale <= options_.most && spread < least);
+    if (!best)
+        best = Camera{free.onScreen(now, reachAt(before.scale)) - around * before.scale, before.scale};
+
+    if (best->scale == before.scale && distance(best->corner, before.corner) < 1)
+        stopMove();
+    else
+        moveCamera(*best, {.seconds = seconds});
+    return best->scale;
 }
 
 }

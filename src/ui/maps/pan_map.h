@@ -58,9 +58,10 @@ public:
     Vec2 getLookAt() const { return inSight().centre(); }
     Rect inSight() const;
 
-    // The shortest way the map can move so that a box of the world stands free: where nothing covers the screen, and clear
-    // of all that lies in front of the map. Where there is no such place, at least on the screen.
-    Vec2 shiftIntoSight(const Rect& box) const;
+    // Makes room for what stands around a point of the map and is as large however near that is, as buttons are. The
+    // boxes are in units of the window, from the point. The map goes the shortest way to where nothing covers them; if
+    // its borders keep it from there, it comes as much nearer as it must. Gives the scale that it will have.
+    float makeRoom(Vec2 around, const std::vector<Rect>& boxes, double seconds);
 
     // Remembers the camera for the way back, unless one is remembered already: so the outermost of several counts.
     void presaveMovePoint();

@@ -1,3 +1,4 @@
+#include "chat/model/chat_mgr.h"
 #include "city/model/city_mgr.h"
 #include "city/model/city_signs.h"
 #include "city/rules/build_choices.h"
@@ -8,6 +9,7 @@
 #include "city/view/map/map_windows.h"
 #include "city/view/map/prologue_march.h"
 #include "city/view/map/walkers.h"
+#include "core/days.h"
 #include "game/plot_event.h"
 #include "guild/model/guild_mgr.h"
 #include "hero/model/hero_mgr.h"
@@ -39,6 +41,40 @@ std::string kindAt(Visit& visit, int slot)
 {
     const BuildingBase* building = cityMap(visit).getBuilding(slot);
     return building ? building->build_id : "";
+}
+
+// Whether a finger that comes down on the middle of a node gets to it.
+bool isInReach(Visit& visit, Node& node)
+{
+    bool reached = false;
+    Node& feeler = node.addChild(std::make_unique<Node>(), std::numeric_limits<int>::max());
+    feeler.size(2, 2).pos(node.size().vec() * 0.5f).onTouch([&](Touch&) { return !(reached = true); });
+    visit.game().stage.touchBegan(0, feeler.worldPos());
+    visit.game().stage.touchCancelled(0);
+    feeler.removeNow();
+    return reached;
+}
+
+// The buttons of the open ring that lie under something else.
+std::string coveredInRing(Visit& visit)
+{
+    std::string covered;
+    int buttons = 0;
+    for (const auto& child : visit.part("ring").children())
+        if (auto* button = dynamic_cast<QEButton*>(child.get()); button && ++buttons && !isInReach(visit, *button))
+            covered += button->name() + " ";
+    return buttons > 1 ? covered : "it has no buttons";
+}
+
+// All that can stand on the map.
+void fillOverlay(Visit& visit)
+{
+    using Kind = TrackedTask::Kind;
+    visit.get<CommunicateUIMgr>().tracked = TrackedTasks{
+        {{.id = "MQ_30"}, {.kind = Kind::growth, .description = "Three lines"}, {.kind = Kind::branch, .id = "BQ_0"}}};
+    visit.get<ChatMgr>().announce(
+        {.type = int(SYSTEM_MSG_TYPE::START_KING_GIFT), .priority = 2, .replay = 1000, .told = {{"minutes", 10}}});
+    visit.wait();
 }
 
 }
@@ -110,6 +146,69 @@ TEST(CityMap, aRingOffersWhatTheBuildingCanDoNow)
     visit.wait();
     EXPECT_FALSE(visit.find("ring/speedUp_item")) << "an open ring follows the end of the job";
     EXPECT_TRUE(visit.find("ring/train"));
+}
+
+TEST(CityMap, eachButtonOfARingTakesItsTapWhereverItOpens)
+{
+    for (const auto [width, height] : {std::pair{960, 640}, {1136, 640}, {1386, 640}, {1024, 768}}) {
+        Visit visit({.window = {.width = width, .height = height, .hidden = true}});
+        visit.enter("lord60");
+        CityView& map = cityMap(visit);
+        for (const float zoom : {CityView::MIN_SCALE, CityView::DEF_SCALE, CityView::MAX_SCALE}) {
+            fillOverlay(visit);
+            for (const auto& [slot, building] : visit.get<CityMgr>().city.building_list) {
+                if (building.build_id == BuildId::tavern)
+                    continue;
+                map.lookAt(map.middleOf(slot), {.scale = zoom});
+                map.select(slot);
+                visit.wait(0.7);
+                EXPECT_EQ(coveredInRing(visit), "") << width << " " << zoom << " " << slot;
+            }
+            EXPECT_TRUE(visit.find("task_main_rend") && visit.find("marquee/bar"));
+        }
+    }
+}
+
+TEST(CityMap, aRingLeavesRoomForWhatComesBackWithIt)
+{
+    Visit visit("lord60");
+    CityView& map = cityMap(visit);
+    fillOverlay(visit);
+    for (const char* place : {"B1", "61"}) {
+        const int slot = slotAt(visit, place);
+        map.lookAt({3800, 2300}, {.scale = CityView::DEF_SCALE});
+        visit.game().routes.goTo("city_building", {{"slot", slot}}); // the overlay hides on the way
+        visit.wait(1.5);
+        EXPECT_EQ(coveredInRing(visit), "") << place;
+
+        map.unselectAllBuildings();
+        visit.tap("reduceMore"); // the second row of icons hides the chat
+        lookAtBuilding(visit, place, CityView::DEF_SCALE);
+        map.select(slot);
+        visit.wait(1.5);
+        EXPECT_EQ(coveredInRing(visit), "") << place;
+    }
+}
+
+TEST(CityMap, aRingKeepsItsTapsAndItsSize)
+{
+    Visit visit("lord60");
+    CityMgr& city = visit.get<CityMgr>();
+    int harvested = 0;
+    city.harvested.bind(city, [&](int, const std::string&, std::int64_t) { ++harvested; });
+    lookAtBuilding(visit, "66", CityView::MIN_SCALE);
+    cityMap(visit).select(66);
+    visit.wait();
+    Node& button = visit.part("ring/upgrade");
+    const Rect before = button.worldBounds();
+    ASSERT_TRUE(visit.part("signs_65/harvest").worldBounds().contains(before.centre()));
+    cityMap(visit).lookAt(cityMap(visit).getLookAt(), {.scale = 1});
+    visit.wait();
+    EXPECT_NEAR(button.worldBounds().width, before.width, 1);
+    lookAtBuilding(visit, "66", CityView::MIN_SCALE);
+    visit.wait(0.1);
+    visit.tap(button);
+    EXPECT_EQ(harvested, 0) << "the neighbour's field lies below";
 }
 
 TEST(CityMap, aRaisedBuildingOpensOnceItHasAskedForHelp)
@@ -369,6 +468,30 @@ TEST(CityMap, aTapOnTheParadeShowsTheSoldiersOrTheHeroes)
         EXPECT_TRUE(heroes && heroes == visit.views().get(HeroMgr::browseView));
     }
     EXPECT_FALSE(tapped({1000, 700}));
+}
+
+TEST(CityMap, theMerchantIsSilentUntilHeSells)
+{
+    Visit visit{Visit::Options()};
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("new_world", [](server::Call& call) {
+            call.begin("lord60");
+            call.mine<ActorInfo>().s_start_time = call.now() - 4 * secondsADay + 60;
+        });
+    });
+    const auto cries = [&] {
+        const auto& all = visit.part("shopkeeper/speech").children();
+        return std::ranges::any_of(all, [](const auto& cry) { return cry->visible(); });
+    };
+    visit.enter();
+    EXPECT_FALSE(cries()) << "the lord is too young";
+    visit.enter("new_world");
+    EXPECT_FALSE(cries()) << "the world is too young";
+    visit.tap("shopkeeper");
+    EXPECT_TRUE(visit.findText(tr("unlock_day", 4)));
+    visit.pass(60);
+    visit.wait(15);
+    EXPECT_TRUE(cries());
 }
 
 TEST(CityMap, theSecondCrewDozesOnItsIconWhileItIsHired)

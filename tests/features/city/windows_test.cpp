@@ -7,6 +7,7 @@
 #include "lord/model/stamina_mgr.h"
 #include "session/rules/socket_stp.h"
 #include "tour/city_visit.h"
+#include "tour/unsteady_line.h"
 #include "ui/widgets/check_box.h"
 #include "ui/widgets/slider_bar.h"
 
@@ -81,6 +82,25 @@ TEST(CityWindows, NobodyIsAskedForDiamondsThatWouldNotHelp)
     const BaseView* window = visit.views().top();
     visit.tap("now", 0.3);
     EXPECT_EQ(visit.views().top(), window);
+}
+
+TEST(CityWindows, NoSoldiersAreUpgradedWhileBuildersAreAtTheTrainingGround)
+{
+    Visit visit("lord60");
+    CityMgr& city = visit.get<CityMgr>();
+    city.upgrade(slotAt(visit, "B23"), false, city);
+    visit.open("app.city.view.BarracksUpgradeView", std::string("S6"));
+    int orders = 0;
+    UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest& request) {
+        orders += request.url.ends_with("soldierLvUp");
+        return UnsteadyLine::Mishap();
+    };
+    for (const char* button : {"now", "start"}) {
+        visit.tap(button, 0.3);
+        EXPECT_TRUE(visit.findText("city_busy")) << button;
+        visit.wait(5);
+    }
+    EXPECT_EQ(orders, 0);
 }
 
 // He has read what it costs to raise a building at once, and loses what it takes before he says yes.

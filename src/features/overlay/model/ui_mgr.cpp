@@ -23,6 +23,14 @@ void CommunicateUIMgr::offer(const std::string& icon, bool isThere)
         offers.set(icon, {});
 }
 
+void CommunicateUIMgr::clearMore(Node& whose, std::function<void()> then)
+{
+    if (!moreOpen)
+        return then();
+    moreOpen = false;
+    whose.performWithDelay(std::move(then), moreSlide);
+}
+
 Node* CommunicateUIMgr::getIcon(std::string_view name) const
 {
     const auto found = icons.find(name);

@@ -15,7 +15,7 @@ namespace
 constexpr float iconHeight = 82;
 constexpr int refreshTag = 1, slideTag = 2;
 constexpr Vec2 dotOffset{-13, -13}; // on the rim of a medal
-constexpr double moreSlide = 0.3, rowSlide = 0.7;
+constexpr double moreSlide = CommunicateUIMgr::moreSlide, rowSlide = 0.7;
 
 // How a bar grows from the corner that its group in the layout stands at.
 struct BarShape {

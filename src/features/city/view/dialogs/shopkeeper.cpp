@@ -40,8 +40,8 @@ Shopkeeper::Shopkeeper(Game& game) : game_(game)
     // His cries are written once; a city that stands still makes nothing anew.
     Node& speech = add<Node>().name("speech").pos(DEF_SIZE.width / 2, DEF_SIZE.height + 28).opacity(0);
     const std::array cries{&addCry(speech, 1), &addCry(speech, 2), &addCry(speech, 3)};
-    const auto choose = [cries, chance = std::minstd_rand(anySeed())]() mutable {
-        const Node* chosen = cries[chance() % cries.size()];
+    const auto choose = [this, cries, chance = std::minstd_rand(anySeed())]() mutable {
+        const Node* chosen = whyClosed().empty() ? cries[chance() % cries.size()] : nullptr;
         for (Node* cry : cries)
             cry->visible(cry == chosen);
     };
@@ -51,14 +51,20 @@ Shopkeeper::Shopkeeper(Game& game) : game_(game)
     game.get<CommunicateUIMgr>().hidden.bind(speech, [&speech](bool hidden) { speech.visible(!hidden); });
 }
 
-void Shopkeeper::openShop()
+// What the player is told as long as he can buy nothing.
+std::string Shopkeeper::whyClosed() const
 {
     constexpr int opensOnDay = 4;
     const int level = std::max(game_.unlocks.getConfigById("MESTERYSTORE").lord_lv, 1);
     if (!game_.unlocks.reaches(Fact::lordLevel, level))
-        game_.prompts->showMsg(tr("lord_lv_tips5", level));
-    else if (!game_.unlocks.reaches(Fact::serverDay, opensOnDay))
-        game_.prompts->showMsg(tr("unlock_day", opensOnDay));
+        return tr("lord_lv_tips5", level);
+    return game_.unlocks.reaches(Fact::serverDay, opensOnDay) ? "" : tr("unlock_day", opensOnDay);
+}
+
+void Shopkeeper::openShop()
+{
+    if (const std::string why = whyClosed(); !why.empty())
+        game_.prompts->showMsg(why);
     else
         game_.routes.goTo("Shop");
 }

@@ -7,8 +7,8 @@ namespace vq
 
 class Game;
 
-// The pedlar before the gate. He cries his wares for five seconds out of fifteen, and a tap on him leads to the shop.
-// His feet stand at his position.
+// The pedlar before the gate. Once he sells he cries his wares for five seconds out of fifteen, and a tap on him leads
+// to the shop. His feet stand at his position.
 class Shopkeeper : public Node
 {
 public:
@@ -18,6 +18,7 @@ public:
     explicit Shopkeeper(Game& game);
 
 private:
+    std::string whyClosed() const;
     void openShop();
 
     Game& game_;

@@ -114,11 +114,13 @@ private:
         if (running)
             return part<JobButtons>("buttons").follow(game, *running);
         part<JobButtons>("buttons").offer(game, kind.canUpgrade ? plan : std::nullopt, [this, plan](bool atOnce) {
+            using enum Requirement::Kind;
             const Requirement* unmet = plan->firstUnmet(atOnce);
-            if (unmet && unmet->kind == Requirement::Kind::resource)
-                game.prompts->showMsg(tr("boss_tips4", resourceName(unmet->id)));
-            else
-                city.upgradeSoldier(id_, atOnce, *this);
+            if (!unmet)
+                return city.upgradeSoldier(id_, atOnce, *this);
+            game.prompts->showMsg(unmet->inHouse        ? "city_busy"
+                                  : unmet->kind == busy ? "barracks_tips7"
+                                                        : tr("boss_tips4", resourceName(unmet->id)));
         });
     }
 

@@ -2,6 +2,7 @@
 #include "city/model/city_mgr.h"
 #include "city/view/map/city_view.h"
 #include "city/view/map/map_windows.h"
+#include "city/view/map/ring.h"
 #include "game/game.h"
 #include "ui/windows/spend_diamonds.h"
 
@@ -23,7 +24,8 @@ void CityView::touchedAt(const Touch& touch)
         swept_ = false;
         removeFingerAnimation();
     }
-    if (!isMoving() && !touch.cancelled())
+    const bool isForRing = ring_ && ring_->covers(touch.finger.start); // and not for what lies below
+    if (!isMoving() && !touch.cancelled() && !isForRing)
         for (const auto& [slot, plot] : plots_)
             if (BuildingBase* building = getBuilding(slot))
                 swept_ = building->sweep(touch.at()) || swept_;

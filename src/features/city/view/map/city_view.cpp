@@ -206,7 +206,6 @@ void CityView::select(int slot)
 
 void CityView::openRing(bool withCamera)
 {
-    game.get<CommunicateUIMgr>().moreOpen = false; // it would lie on the buttons
     const BuildingBase& building = *getBuilding(selected_);
     const BuildingLook& look = building.look;
     ring_ = add<BuildControlView>(game, building.build_id, look.side / 2 + std::min(look.high + 16, 270.0f),
@@ -223,21 +222,15 @@ void CityView::openRing(bool withCamera)
     const auto appear = [this, ring = ring_] {
         if (!ring)
             return;
-        ring->suitMap(scale().x);
-        const Vec2 shift = shiftIntoSight(ring->place());
-        // At the map's lower edge only a nearer look makes room below.
-        if (pos().y + shift.y > 0 && scale().x < 1) {
-            ring->suitMap(1);
-            lookAt(ring->pos(), {.seconds = 0.5, .scale = 1});
-        } else if (shift != Vec2()) {
-            translate(shift, {.seconds = 0.5});
-        }
+        makeRoom(ring->pos(), ring->buttons(), 0.5);
         ring->appear();
     };
-    if (!withCamera || !game.get<CitySigns>().guided)
-        return appear();
-    presaveMovePoint();
-    lookAtBuilding(selected_, appear, 0.2, 1);
+    game.get<CommunicateUIMgr>().clearMore(*ring_, [this, withCamera, appear] {
+        if (!withCamera || !game.get<CitySigns>().guided)
+            return appear();
+        presaveMovePoint();
+        lookAtBuilding(selected_, appear, 0.2, 1);
+    });
 }
 
 void CityView::refreshRing()

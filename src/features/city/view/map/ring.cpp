@@ -11,15 +11,16 @@ namespace
 
 constexpr double appearing = 0.2, buttonGap = 0.01;
 constexpr float spacing = 122, buttonReach = 60;
-constexpr float seenScale = 0.9f; // of the buttons on the screen
+constexpr float seenScale = 0.9f; // on the screen
 
 }
 
 BuildControlView::BuildControlView(Game& game, const std::string& kind, float nameHeight,
                                    std::vector<RingEntry> entries)
-    : game_(game), kind_(kind), nameHeight_(nameHeight), entries_(std::move(entries))
+    : game_(game), kind_(kind), nameHeight_(nameHeight), entries_(std::move(entries)), name_(add<Node>())
 {
     name("ring");
+    onFrame([this](float) { suitMap(); });
 }
 
 // The outer ones stand higher, along the plot's two front edges.
@@ -27,16 +28,34 @@ Vec2 BuildControlView::placeOf(std::size_t index) const
 {
     const float aside = static_cast<float>(index) - static_cast<float>(entries_.size() - 1) / 2;
     constexpr float heights[] = {-24, 30, 110};
-    return Vec2{aside * spacing, heights[std::min(static_cast<int>(std::abs(aside)), 2)]} * enlarged_;
+    return {aside * spacing, heights[std::min(static_cast<int>(std::abs(aside)), 2)]};
 }
 
-void BuildControlView::suitMap(float scale)
+std::vector<Rect> BuildControlView::buttons() const
 {
-    enlarged_ = seenScale / scale;
+    std::vector<Rect> places;
+    for (std::size_t i = 0; i < entries_.size(); ++i) {
+        const Vec2 middle = placeOf(i) * seenScale;
+        places.push_back(Rect{middle.x, middle.y}.grownBy(buttonReach * seenScale));
+    }
+    return places;
+}
+
+bool BuildControlView::covers(Vec2 world) const
+{
+    return std::ranges::any_of(children(), [world](const auto& button) { return button->containsWorld(world); });
+}
+
+// All of it is as large on the screen however near the map is, and the name stands above the roof.
+void BuildControlView::suitMap()
+{
+    setScale(seenScale / parent()->scale().x);
+    name_.pos(0, nameHeight_ / scale().x);
 }
 
 void BuildControlView::appear()
 {
+    suitMap();
     showBuildName();
     for (std::size_t i = 0; i < entries_.size(); ++i) {
         Node& button = addButton(i);
@@ -45,10 +64,10 @@ void BuildControlView::appear()
                 game_.controls.registerControlID(prefix + std::to_string(i + 1), {.ctrl = &button});
         };
         button.pos(placeOf(i) + Vec2{0, 50}).setScale(0).opacity(0);
-        button.run(sequence(wait(buttonGap * static_cast<double>(i)),
-                            together(ease(Ease::backOut, scaleTo(appearing, enlarged_)), moveTo(appearing, placeOf(i)),
-                                     fadeIn(appearing)),
-                            call(tellGuide)));
+        button.run(sequence(
+            wait(buttonGap * static_cast<double>(i)),
+            together(ease(Ease::backOut, scaleTo(appearing, 1)), moveTo(appearing, placeOf(i)), fadeIn(appearing)),
+            call(tellGuide)));
     }
 }
 
@@ -85,18 +104,11 @@ Node& BuildControlView::addButton(std::size_t index)
 
 void BuildControlView::showBuildName()
 {
-    auto& label = add<QELabel>(
+    auto& label = name_.add<QELabel>(
         QELabel::Options{.text = "build_name_" + kind_, .size = "qe_25", .face = "bold", .outline = "darkbrown"});
-    label.pos(0, nameHeight_).opacity(0).setScale(enlarged_).run(fadeIn(appearing));
-    Node& plate = add<Sprite>("toast").size(label.textSize().width + 70, 46).pos(0, nameHeight_).z(-1);
-    plate.setScale(0, enlarged_).run(scaleTo(appearing, enlarged_));
-}
-
-Rect BuildControlView::place() const
-{
-    const float reach = buttonReach * enlarged_, half = placeOf(entries_.size() - 1).x + reach;
-    const float bottom = placeOf(entries_.size() / 2).y - reach;
-    return toWorld().around({-half, bottom, 2 * half, nameHeight_ + 25 * enlarged_ - bottom});
+    label.opacity(0).run(fadeIn(appearing));
+    Node& plate = name_.add<Sprite>("toast").size(label.textSize().width + 70, 46).z(-1);
+    plate.setScale(0, 1).run(scaleTo(appearing, 1));
 }
 
 bool BuildControlView::isForsaken() const

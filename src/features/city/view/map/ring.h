@@ -17,24 +17,25 @@ public:
     // A window has opened that isn't its own: whoever comes back has had other things in mind.
     bool isForsaken() const;
 
-    // The buttons are as large on the screen however near the map is, which has this scale.
-    void suitMap(float scale);
     // The buttons come one after the other.
     void appear();
     bool offers(const std::vector<RingEntry>& entries) const;
-    // What it takes of the screen once it has opened.
-    Rect place() const;
+    // Where they stand on the screen once they have come, from its position.
+    std::vector<Rect> buttons() const;
+    // Whether a touch there is for one of them.
+    bool covers(Vec2 world) const;
 
 private:
     Node& addButton(std::size_t index);
     void showBuildName();
+    void suitMap();
     Vec2 placeOf(std::size_t index) const;
 
     Game& game_;
     std::string kind_;
-    float nameHeight_;
-    float enlarged_ = 1;
+    float nameHeight_; // on the map
     std::vector<RingEntry> entries_;
+    Node& name_;
     bool stays_ = false; // for the button that was used last
 };
 

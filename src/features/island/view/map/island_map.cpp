@@ -217,12 +217,13 @@ void ResIslandMap::select(const std::string& id)
 
 void ResIslandMap::openMenu(ResBuildBase& point)
 {
-    game.get<CommunicateUIMgr>().moreOpen = false; // it would lie on the menu
-    menu_ = &add<ResBuildMenu>(game, point.id, scale().x);
+    menu_ = &add<ResBuildMenu>(game, point.id);
     menu_->pos(point.pos()).z(menuDepth);
+    game.get<CommunicateUIMgr>().clearMore(*menu_, [this, menu = menu_.get()] {
+        if (menu == menu_.get()) // it may be on its way out
+            menu->appear(makeRoom(menu->pos(), {ResBuildMenu::place}, 0.3));
+    });
     menu_->chosen.bind(*menu_, [this, id = point.id](ResBuildMenu::Choice choice) { choose(id, choice); });
-    if (const Vec2 shift = shiftIntoSight(toWorld().around(menu_->place())); shift != Vec2())
-        translate(shift, {.seconds = 0.3});
     point.showHead(false);
 }
 

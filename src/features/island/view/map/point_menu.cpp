@@ -14,11 +14,10 @@ constexpr float seenScale = 0.86f;
 
 }
 
-ResBuildMenu::ResBuildMenu(Game& game, std::string point, float mapScale)
-    : game_(game), point_(std::move(point)), power_(add<Node>().pos(0, -84)), resting_(seenScale / mapScale)
+ResBuildMenu::ResBuildMenu(Game& game, std::string point)
+    : game_(game), point_(std::move(point)), power_(add<Node>().pos(0, -84))
 {
-    name("point_menu").setScale(resting_ / 2).opacity(0);
-    run(sequence(together(scaleTo(0.2, resting_ * 1.05f), fadeIn(0.15)), scaleTo(0.1, resting_)));
+    name("point_menu").setScale(0);
     addButton(Choice::refresh, "island_seek", "island_new_rival", {0, 128});
     addButton(Choice::scan, "island_spy", "word_investigation", {-104, 34});
     addButton(Choice::crusade, "island_attack", "word_crusade", {104, 34});
@@ -31,11 +30,13 @@ ResBuildMenu::ResBuildMenu(Game& game, std::string point, float mapScale)
     });
 }
 
-Rect ResBuildMenu::place() const
+constexpr Rect ResBuildMenu::place{-162 * seenScale, -106 * seenScale, 324 * seenScale, 292 * seenScale};
+
+void ResBuildMenu::appear(float mapScale)
 {
-    constexpr Rect itself{-162, -106, 324, 292};
-    return {pos().x + itself.x * resting_, pos().y + itself.y * resting_, itself.width * resting_,
-            itself.height * resting_};
+    const float resting = seenScale / mapScale;
+    setScale(resting / 2).opacity(0);
+    run(sequence(together(scaleTo(0.2, resting * 1.05f), fadeIn(0.15)), scaleTo(0.1, resting)));
 }
 
 void ResBuildMenu::addButton(Choice choice, const char* picture, const char* text, Vec2 at)

@@ -14,12 +14,13 @@ class ResBuildMenu : public Node
 public:
     enum class Choice { refresh = 1, scan, crusade };
 
-    ResBuildMenu(Game& game, std::string point, float mapScale);
+    ResBuildMenu(Game& game, std::string point);
 
     Signal<Choice> chosen;
 
-    // What it takes of the map once it has opened.
-    Rect place() const;
+    void appear(float mapScale);
+    // What it takes of the screen then, from its position.
+    static const Rect place;
 
 private:
     void addButton(Choice choice, const char* picture, const char* text, Vec2 at);
@@ -29,7 +30,6 @@ private:
     const std::string point_;
     std::vector<class QEButton*> buttons_;
     Node& power_;
-    const float resting_; // its scale once it has opened
 };
 
 }

@@ -224,6 +224,7 @@ void ResIslandMap::openMenu(ResBuildBase& point)
     if (const Vec2 shift = shiftIntoSight(toWorld().around(menu_->place())); shift != Vec2())
         translate(shift, {.seconds = 0.3});
     point.showHead(false);
+    game.stage.loseDoubleTap();
 }
 
 void ResIslandMap::closeMenu()

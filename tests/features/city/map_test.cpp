@@ -451,6 +451,34 @@ TEST(CityMap, aBuildingIsLetGoOnAWayThroughTheTavern)
     EXPECT_FALSE(visit.find("ring"));
 }
 
+TEST(CityMap, aSecondTapOnABuildingPressesNoButtonThatHasComeUnderTheFinger)
+{
+    Visit visit("lord60");
+    CityView& map = cityMap(visit);
+    int covered = 0;
+    for (const char* place : {"B1", "B2", "B7", "B22"}) {
+        tapBuilding(visit, place);
+        std::vector<Vec2> onIt;
+        for (const auto& button : visit.part("ring").children())
+            for (const float y : {20.0f, 50.0f, 90.0f})
+                if (const Vec2 at = button->worldOf({50, y});
+                    dynamic_cast<QEButton*>(button.get()) &&
+                    map.buildingUnder(map.fromWorld(at)) == map.getBuilding(slotAt(visit, place)))
+                    onIt.push_back(at);
+        for (const Vec2 at : onIt) {
+            map.unselectAllBuildings();
+            visit.wait();
+            visit.tapAt(at, 0.35);
+            visit.tapAt(at);
+            EXPECT_FALSE(visit.views().top()) << place;
+            visit.views().closeAll();
+            ++covered;
+        }
+        map.unselectAllBuildings();
+    }
+    EXPECT_GT(covered, 0);
+}
+
 TEST(CityMap, aTapOnTheParadeShowsTheSoldiersOrTheHeroes)
 {
     Visit visit("lord60");

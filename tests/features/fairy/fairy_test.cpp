@@ -219,6 +219,19 @@ TEST(FairyWindows, aFairyMakesAHeroStrongerAndLocksHold)
     EXPECT_TRUE(heroes.get("H2").fairy_.empty()) << "a locked one stays";
 }
 
+TEST(FairyWindows, eachOfTwoQuickCallsIsHeard)
+{
+    Visit visit("fairyFriend");
+    visit.game().routes.goTo("city_fairies");
+    visit.wait(1.5);
+    const std::int64_t blossoms = visit.game().books.count(lotusBlossom);
+    const Vec2 caller = visit.part("caller_1").worldPos();
+    visit.tapAt(caller, 0.15);
+    visit.tapAt(caller);
+    const std::int64_t price = priceOfCall(visit.device().tables, 1).at(lotusBlossom);
+    EXPECT_EQ(visit.game().books.count(lotusBlossom), blossoms - 2 * price);
+}
+
 TEST(FairyWindows, whoCantPayForTheKingsCallIsToldBeforeHeInvitesHim)
 {
     Visit visit{Visit::Options{}};

@@ -280,6 +280,17 @@ TEST_F(Lordship, diamondsBuyOnlyTheMaterialsThatAreMissing)
     EXPECT_EQ(count("EQIT4_1"), spare);
 }
 
+TEST_F(Lordship, eachOfTwoQuickTapsRaisesHisSkill)
+{
+    enter("lordSmith");
+    const int level = lord().have_skill.get("SK5");
+    visit().tap("lord");
+    const Vec2 raise = visit().part("tiers/1/raise").worldPos();
+    visit().tapAt(raise, 0.15);
+    visit().tapAt(raise);
+    EXPECT_EQ(lord().have_skill.get("SK5"), level + 2);
+}
+
 TEST_F(Lordship, aResetTakesTheBookAndGivesHalfTheRunesBack)
 {
     enter("lordSmith");

@@ -121,8 +121,10 @@ TEST(Stable, fromTheFirstRideToTheFirstStar)
     const std::int64_t herbs = game.books.count("MT4"), carrots = game.books.count("MT3"), sword = lord.sword;
     const LordAttributes before = lordAttributes(game.books);
     EXPECT_TRUE(lit(RedDot::LORD_MOUNT, "train"));
-    visit.tap("train");
-    EXPECT_EQ(game.books.count("MT4"), herbs - 8);
+    const Vec2 train = visit.part("train").worldPos();
+    for (int tap = 0; tap < 3; ++tap)
+        visit.tapAt(train, 0.15);
+    EXPECT_EQ(game.books.count("MT4"), herbs - 3 * 8);
     while (bolCultureMount(game.books) && !testing::Test::HasFailure()) {
         const std::int64_t had = stable.bl_n;
         visit.tap("rapid");

@@ -211,6 +211,7 @@ void CityView::openRing(bool withCamera)
     ring_ = add<BuildControlView>(game, building.build_id, look.side / 2 + std::min(look.high + 16, 270.0f),
                                   ringOf(game, selected_));
     ring_->pos(building.pos() - Vec2{0, look.side / 2}).z(ringDepth);
+    game.stage.loseDoubleTap();
     ring_->used.bind(*ring_, [this] { unselectAllBuildings(); });
     ring_->onKey([this](const std::string& key) {
         // The guide waits for one of its buttons.

@@ -225,6 +225,7 @@ void ResIslandMap::openMenu(ResBuildBase& point)
     });
     menu_->chosen.bind(*menu_, [this, id = point.id](ResBuildMenu::Choice choice) { choose(id, choice); });
     point.showHead(false);
+    game.stage.loseDoubleTap();
 }
 
 void ResIslandMap::closeMenu()

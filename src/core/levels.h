@@ -90,4 +90,23 @@ const Row* reachedRow(const Table<Row>& table, std::string_view id, int level)
     return below.level && below.name == id ? &std::prev(next)->row : nullptr;
 }
 
+// The same in a table whose rows are named by their level alone.
+template <class Row>
+const Row* reachedRow(const Table<Row>& table, int level)
+{
+    const auto above = record::placeFor(table, std::to_string(level + 1));
+    return above == table.begin() ? nullptr : &std::prev(above)->row;
+}
+
+// The same in a table that leaves levels out.
+template <class Row>
+std::optional<Row> findReached(const Table<Row>& table, std::string_view id)
+{
+    const auto wanted = record::splitLevel(id);
+    auto row = findRow(table, id);
+    if (const Row* highest = !row && wanted.level ? reachedRow(table, wanted.name, *wanted.level) : nullptr)
+        row = *highest;
+    return row;
+}
+
 }

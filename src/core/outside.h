@@ -10,7 +10,7 @@
 namespace vq
 {
 
-// From the network. Throws DataError when it isn't JSON at all.
+// From the network. Throws DataError when it isn't JSON at all. Half a character costs only itself.
 Value parseOutside(std::string_view text);
 // A file of the packs, which an update may have brought. Of a slip the parser's own error tells the place.
 Value parsePacked(std::string_view text);

@@ -257,6 +257,28 @@ void record::needRecord(const Value& value, const Place& place)
         wrong(place, "a record", value);
 }
 
+bool record::isZero(const Value& told)
+{
+    return isBlank(told) || told == 0 || told == "0";
+}
+
+bool record::isBare(const Value& record, std::string_view field, const Marks& marks)
+{
+    if (isZero(record) || record.empty())
+        return true;
+    const auto found = record.find(field);
+    return marks.orZero && found != record.end() && isZero(*found);
+}
+
+Value record::withoutZeros(const Value& ids)
+{
+    Value kept = Value::object();
+    for (const auto& [place, id] : ids.items())
+        if (!isZero(id))
+            kept[place] = id;
+    return kept;
+}
+
 void record::withMember(const Value& record, const Place& place, const Marks& marks, bool isText, bool whole, Step step)
 {
     if (place.fromWire && (marks.mark == clientOnly || marks.mark == unread))

@@ -73,6 +73,12 @@ struct OrWord {
 };
 inline constexpr OrWord orWord;
 
+// An id, a time or a number from 1 in whose place some send 0: there is none. Of ids by place, that one is free. A
+// record that needs such an id isn't there without it.
+struct OrZero {
+};
+inline constexpr OrZero orZero;
+
 // A map or a Value without a name of its own: all that no other member has taken. A map by numbers takes no words.
 struct AllElse {
 };
@@ -83,7 +89,7 @@ enum class Mark { none, apart, clientOnly, serverOnly, unread };
 inline constexpr Mark apart = Mark::apart;           // it travels, but both sides may hold different values by design
 inline constexpr Mark clientOnly = Mark::clientOnly; // the client adds it: it never travels, and no reload wipes it
 inline constexpr Mark serverOnly = Mark::serverOnly; // the server stores it and tells nobody
-inline constexpr Mark unread = Mark::unread;         // a server tells it, and the client doesn't look: it may be anything
+inline constexpr Mark unread = Mark::unread; // a server tells it, and the client doesn't look: it may be anything
 
 // What a whole number from the wire is brought into, also each one of a list or a map.
 struct Range {
@@ -198,7 +204,7 @@ struct Place {
     std::string_view name;
     const Range* range = nullptr; // of a record's member
     bool fromWire = outer && outer->fromWire;
-    bool fromPlayer = outer && outer->fromPlayer; // what the server is asked for
+    bool fromPlayer = outer && outer->fromPlayer;        // what the server is asked for
     LeftOut* leftOut = outer ? outer->leftOut : nullptr; // without it, anything wrong ends the reading
 
     std::string text() const;
@@ -207,7 +213,7 @@ struct Place {
 
 // All that follows one member in fields().
 struct Marks {
-    bool needed = false, orWord = false;
+    bool needed = false, orWord = false, orZero = false;
     Mark mark = Mark::none;
     Range range;
 
@@ -221,6 +227,7 @@ struct Marks {
 private:
     void take(Needed) { needed = true; }
     void take(OrWord) { orWord = true; }
+    void take(OrZero) { orZero = true; }
     void take(Mark given) { mark = given; }
     void take(Range given) { range = given; }
     template <class Other>
@@ -251,6 +258,12 @@ void eachItem(const Value& list, const Place& place, Step step);
 void eachEntry(const Value& map, const Place& place, Step step);
 void needLength(const Value& list, std::size_t length, const Place& place);
 void needRecord(const Value& value, const Place& place);
+// Whether it names nothing: null, 0 or an empty text.
+bool isZero(const Value& told);
+// Whether a record that needs this field has nothing in it.
+bool isBare(const Value& record, std::string_view field, const Marks& marks);
+// Ids by place, without those that name nothing.
+Value withoutZeros(const Value& ids);
 // No step when the record leaves it out, or says null. Throws when a `whole` record lacks one that it needs.
 void withMember(const Value& record, const Place& place, const Marks& marks, bool isText, bool whole, Step step);
 
@@ -297,6 +310,38 @@ constexpr bool holdsText = std::is_assignable_v<T&, std::string>;
 
 template <class... Options>
 constexpr bool isAllElse = (std::same_as<Options, AllElse> || ...);
+template <class... Options>
+constexpr bool isOrZero = (std::same_as<Options, OrZero> || ...);
+
+// Whether a server tells of something that isn't there.
+template <class T>
+bool isNothing(const Value& value, const Place& place)
+{
+    bool nothing = false;
+    if constexpr (Record<T>) {
+        auto field = [&](const char* name, auto, auto... option) {
+            const Marks marks(option...);
+            nothing = nothing || (marks.needed && isBare(value, name, marks));
+        };
+        T::fields(field);
+    }
+    return place.fromWire && nothing;
+}
+
+// Reads a member in whose place 0 may stand.
+template <class T>
+void readOrZero(T& target, const Value& value, const Place& place)
+{
+    if constexpr (IsObservable<T>::value) {
+        auto fresh = typename T::value_type();
+        readOrZero(fresh, value, place);
+        target = std::move(fresh);
+    } else if (place.fromWire && isZero(value)) {
+        target = T();
+    } else {
+        read(target, place.fromWire && Map<T> ? withoutZeros(value) : value, place);
+    }
+}
 
 // What stands there under names that no member has, as one of this type takes it.
 template <Record T, class Member>
@@ -324,7 +369,12 @@ void readFields(T& target, const Value& value, const Place& place, bool whole)
             read(target.*member, elseIn<T, std::remove_cvref_t<decltype(target.*member)>>(value), place);
         else
             withMember(value, {&place, name, &marks.range}, marks, holdsText<decltype(target.*member)>, whole,
-                       [&](const Value& found, const Place& at) { read(target.*member, found, at); });
+                       [&](const Value& found, const Place& at) {
+                           if constexpr (isOrZero<decltype(option)...>)
+                               readOrZero(target.*member, found, at);
+                           else
+                               read(target.*member, found, at);
+                       });
     };
     T::fields(field);
 }
@@ -359,6 +409,8 @@ void read(T& target, const Value& value, const Place& place)
         read(fresh, value, place);
         target = std::move(fresh);
     } else if constexpr (IsOptional<T>::value) {
+        if (isNothing<typename T::value_type>(value, place))
+            return target.reset();
         typename T::value_type fresh{};
         read(fresh, value, place);
         target = std::move(fresh);
@@ -399,6 +451,8 @@ void read(T& target, const Value& value, const Place& place)
     } else if constexpr (Map<T>) {
         T fresh;
         eachEntry(value, place, [&](const Value& given, const Place& at) {
+            if (isNothing<typename T::mapped_type>(given, at))
+                return;
             auto key = readKey<typename T::key_type>(at.name, place);
             typename T::mapped_type item{};
             read(item, given, at);

@@ -34,6 +34,7 @@ struct ActionCore::Request {
     int changes = 0; // of the record that it loads, when it was sent
     bool isOvertaken = false;
     bool isSpoilt = false; // it has gone well, but nobody understands the answer
+    bool isEmpty = false;  // it has gone well, and nothing was told of a record that lasts
 };
 
 ActionCore::ActionCore(ModuleBase& manager, std::string name, Manners manners, Begin begin)
@@ -102,6 +103,13 @@ void ActionCore::apply(Request& request, const ServerReply& reply) const
     request.isSpoilt = reply.success() && !guard("answer", [&] { book(request, reply); });
 }
 
+bool ActionCore::tellsRecord(const Value& told) const
+{
+    const std::string_view field = manners_.lasts;
+    const Value holds = field.empty() ? withoutCommonFields(told) : readField(told, field, Value());
+    return !holds.empty() && !record::isZero(holds);
+}
+
 void ActionCore::book(Request& request, const ServerReply& reply) const
 {
     // Read as an empty record, it would say that everything has gone.
@@ -109,7 +117,12 @@ void ActionCore::book(Request& request, const ServerReply& reply) const
     request.exchange->read(reply.info, name_);
     Books& books = manager_.game.books;
     if (manners_.loads) {
-        Value told = manners_.isField ? reply.info.value(manners_.loads, Value::object()) : reply.info;
+        Value told = manners_.isField ? readField(reply.info, manners_.loads, Value::object()) : reply.info;
+        request.isEmpty = manners_.lasts && !tellsRecord(told);
+        if (request.isEmpty && !reply.tells)
+            printInfo("CANNOT RECEIVE DATA: {}", name_);
+        if (request.isEmpty)
+            return;
         request.exchange->complete(told);
         books.load(manners_.loads, told, {name_, request.params});
     }
@@ -131,7 +144,9 @@ void ActionCore::finish(const std::shared_ptr<Request>& request, const ServerRep
     if (reply.success()) {
         if (manners_.says)
             manager_.game.prompts->showMsg(manners_.says);
-        return request->over.raise(request->exchange->done());
+        if (!request->isEmpty)
+            request->exchange->done();
+        return request->over.raise(request->exchange->reply());
     }
     if (!request->exchange->refused(reply) && !manners_.silent)
         showRefusal(manager_.game, reply.msg);

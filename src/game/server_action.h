@@ -24,14 +24,15 @@ protected:
         virtual void read(const Value& info, std::string_view action) = 0;
         virtual void rule(Ledger& me) const = 0;
         virtual bool hasLapsed() const = 0;
-        // Gives the answer.
-        virtual const void* done() const = 0;
+        virtual void done() const = 0;
+        virtual const void* reply() const = 0;
         // False when the action has nothing of its own to say to that.
         virtual bool refused(const ServerReply& reply) const = 0;
     };
     struct Manners {
         const char* loads;
         bool isField;
+        const char* lasts; // see AgreedRecord
         const char* says;
         bool silent, isKept;
         bool mustTell; // it only looks, so without an answer it is nothing
@@ -56,6 +57,7 @@ private:
     void post(const std::shared_ptr<Request>& request) const;
     void apply(Request& request, const ServerReply& reply) const;
     void book(Request& request, const ServerReply& reply) const;
+    bool tellsRecord(const Value& told) const;
     void finish(const std::shared_ptr<Request>& request, const ServerReply& reply) const;
 
     ModuleBase& manager_;
@@ -71,7 +73,8 @@ private:
 // then `done`, all of it whether or not the view that asked is still there. If a rule throws, or takes an answer in
 // which anything is wrong, the session ends; where there is no rule, or the action only looks (AgreedView), an answer
 // that nobody understands is like a refusal. That changes nothing. Nor does a look that tells nothing at all: what is
-// known stays. A request that is still on its way isn't sent a second time.
+// known stays, and where it always lasts, whoever asked goes on with that. A request that is still on its way isn't
+// sent a second time.
 //
 // A whole record that is answered is taken over before the rules. If it has changed since it was asked for, it is asked
 // for again.
@@ -102,10 +105,11 @@ public:
         : ActionCore(manager, action.name,
                      {.loads = action.record,
                       .isField = action.isField,
+                      .lasts = action.lasts,
                       .says = how.says,
                       .silent = how.silent,
                       .isKept = how.isKept,
-                      .mustTell = action.isView && (action.record || !std::same_as<Answer, NoAnswer>),
+                      .mustTell = action.isView && !action.lasts && (action.record || !std::same_as<Answer, NoAnswer>),
                       .inTurn = !action.record && (!action.isView || hasRule(how, action)),
                       .isBooked = hasRule(how, action) && !action.isView,
                       .isView = action.isView},
@@ -154,12 +158,12 @@ private:
             agreed.follow(me, asked, answer);
         }
         bool hasLapsed() const override { return how.hasLapsed && how.hasLapsed(asked); }
-        const void* done() const override
+        void done() const override
         {
             if (how.done)
                 how.done(asked, answer);
-            return &answer;
         }
+        const void* reply() const override { return &answer; }
         bool refused(const ServerReply& reply) const override
         {
             if (how.refused)

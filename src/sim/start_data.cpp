@@ -55,12 +55,12 @@ Value listOf(const Value& value)
     return list;
 }
 
-// A camp comes as a list, or as a map, whose teams then join by their places.
+// A camp comes as a list, which some write as a map from 0 on. In any other map the teams join by where they stand.
 std::vector<BattleTeamRecord> readCamp(const Value& value, const std::string& place)
 {
     if (value.is_null())
         throw DataError(place + ": is missing");
-    if (!value.is_object())
+    if (!value.is_object() || value.contains("0"))
         return readBooked<std::vector<BattleTeamRecord>>(value, place);
     std::vector<BattleTeamRecord> camp;
     for (const auto& [key, team] : value.items())

@@ -50,6 +50,13 @@ void addHeroBonus(SoldierStats& soldier, const HeroRow& hero)
     soldier.hp += hero.con + 5 * hero.cmd;
 }
 
+// Soldiers are named by kind and level, or by their kind alone.
+std::optional<SoldierRow> soldierRow(const BattleTables& tables, const std::string& id)
+{
+    auto row = findRow(tables.soldiers, id, 1);
+    return row ? row : findReached(tables.soldiers, id);
+}
+
 double maxHpOf(const UnitStats& stats, double hp)
 {
     if (stats.hpMax)
@@ -189,7 +196,7 @@ void BattleField::checkRecord(const BattleTeamRecord& record, bool enemy)
         check(record.heroPos && *record.heroPos >= 0 && *record.heroPos <= 2, "hero_pos from 0 to 2");
     }
     if (record.hasSoldiers()) {
-        check(findRow(tables.soldiers, record.soldier.id, 1).has_value(),
+        check(soldierRow(tables, record.soldier.id).has_value(),
               fmt::format("there are no soldiers {}", record.soldier.id));
         check(record.soldier.num > 0 && record.soldier.num <= mostSoldiers,
               fmt::format("1 to {} soldiers", mostSoldiers));
@@ -219,7 +226,7 @@ void BattleField::createTeam(const BattleTeamRecord& record, bool enemy)
         team.spdM = hero->spdM;
     }
     if (record.hasSoldiers()) {
-        const SoldierRow soldier = *findRow(tables.soldiers, record.soldier.id, 1);
+        const SoldierRow soldier = *soldierRow(tables, record.soldier.id);
         equipSoldiers(team, soldier, hero, slot);
         team.spdM = std::max(team.spdM, soldier.property.spdM);
     }

@@ -65,6 +65,16 @@ void addUnheardOf(Value& map)
         map[known.substr(0, letters) + "9999"] = map[known];
 }
 
+// Something that isn't there, as one says it who leaves nothing out. Null where it can't be said.
+Value asZero(const WireShape& shape, const record::Marks& marks)
+{
+    const auto id = std::ranges::find_if(
+        shape.members, [](const WireShape::Member& member) { return member.marks.needed && member.marks.orZero; });
+    if (id != shape.members.end())
+        return {{id->name, "0"}};
+    return marks.orZero && !marks.needed ? Value(0) : Value();
+}
+
 // What nobody looks at may be anything.
 const Value& nonsense(std::string_view name)
 {
@@ -203,6 +213,8 @@ Value AnotherHand::retold(const Value& told, const WireShape& shape) const
         item = retold(item, shape.item());
     if (all.empty())
         return all.is_array() ? Value::object() : Value::array();
+    if (const Value free = asZero(shape.item(), record::Marks()); wordy && all.is_object() && !free.is_null())
+        all["99"] = free;
     if (isNewer_ && all.is_object())
         addUnheardOf(all);
     return wordy && all.is_array() ? byPlace(all) : !wordy && all.is_object() ? asList(all) : all;
@@ -218,8 +230,11 @@ Value AnotherHand::retoldRecord(const Value& told, const WireShape& shape) const
                 if (member.shape().item && !std::ranges::count(shape.members, name, &WireShape::Member::name))
                     record[name] = retold(item, member.shape().item());
         const auto found = told.find(member.name);
-        if (found == told.end())
+        if (found == told.end()) {
+            if (const Value zero = asZero(member.shape(), member.marks); manner_ == Manner::wordy && !zero.is_null())
+                record[member.name] = zero;
             continue;
+        }
         if (member.marks.mark == unread)
             record[member.name] = nonsense(member.name);
         else if (manner_ == Manner::terse && !member.marks.needed && *found == member.usual)

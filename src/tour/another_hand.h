@@ -7,10 +7,11 @@ namespace vq
 {
 
 // Says what the local server says as another one might that keeps to the same agreement, so that the client can't get
-// used to our own way of putting it. A wordy one writes numbers as texts and lists as maps by place, and says more than
-// anybody has asked for. A terse one writes texts as numbers and maps as lists where they can be, and leaves out what
-// goes without saying. What nobody looks at is anything. A strict one speaks as ours does, but of a feature's own coins
-// only where that feature is asked: it repeats them neither at the sign-in nor after each change.
+// used to our own way of putting it. A wordy one writes numbers as texts and lists as maps by place, says 0 where there
+// is nothing, and more than anybody has asked for. A terse one writes texts as numbers and maps as lists where they can
+// be, and leaves out what goes without saying. What nobody looks at is anything. A strict one speaks as ours does, but
+// of a feature's own coins only where that feature is asked: it repeats them neither at the sign-in nor after each
+// change.
 class AnotherHand
 {
 public:

@@ -1,3 +1,4 @@
+#include "core/observable.h"
 #include "core/record.h"
 
 #include <gtest/gtest.h>
@@ -101,6 +102,59 @@ TEST(Wire, whatMakesNoSenseCostsOnlyItselfUnlessItIsNeededOrBooked)
     EXPECT_EQ(readField(Value{{"lv", "3"}}, "lv", 1), 3);
     EXPECT_EQ(readField(Value{{"lv", "high"}}, "lv", 1), 1);
     EXPECT_EQ(readField(Value("none"), "lv", 1), 1);
+}
+
+namespace
+{
+
+struct Batch {
+    std::string soldiers;
+    int num = 0;
+    static void fields(auto& f) { f("soldiers", &Batch::soldiers, needed, orZero), f("num", &Batch::num); }
+};
+
+struct House {
+    std::optional<Batch> batch;
+    std::optional<std::int64_t> ends;
+    Observable<std::string> owner{"Ann"};
+    std::map<int, std::string> guests;
+    std::map<int, Batch> rooms;
+
+    static void fields(auto& f)
+    {
+        f("batch", &House::batch);
+        f("ends", &House::ends, orZero);
+        f("owner", &House::owner, orZero);
+        f("guests", &House::guests, orZero);
+        f("rooms", &House::rooms);
+    }
+};
+
+}
+
+TEST(Wire, zeroStandsForAnIdATimeOrARecordThatIsNotThere)
+{
+    for (const char* zero : {"0", R"("0")", R"("")", "false", "null"}) {
+        const Value none = Value::parse(zero);
+        House house{.batch = Batch{"S1", 5}, .ends = 7};
+        const Value told{{"batch", {{"soldiers", none}, {"num", 3}}},
+                         {"ends", none},
+                         {"guests", {{"1", none}, {"2", "Bob"}}},
+                         {"rooms", {{"1", none}, {"2", {{"soldiers", none}}}, {"3", {{"soldiers", "S2"}}}}}};
+        const auto read = readBooked<House>(told);
+        EXPECT_FALSE(read.batch) << zero;
+        EXPECT_FALSE(read.ends) << zero;
+        EXPECT_EQ(read.guests, (std::map<int, std::string>{{2, "Bob"}})) << zero;
+        EXPECT_EQ(read.rooms.size(), 1u) << zero;
+        patchWire(house, told);
+        EXPECT_FALSE(house.batch) << zero;
+    }
+    EXPECT_EQ(readWire<House>({{"owner", "0"}}).owner.get(), "");
+    EXPECT_FALSE(readBooked<House>({{"batch", Value::array()}}).batch);
+    EXPECT_TRUE(readBooked<Loose>({{"mates", {{"1", Value::array()}, {"2", 0}}}}).mates.empty());
+    EXPECT_EQ(readWire<House>({{"batch", {{"soldiers", 7}}}}).batch->soldiers, "7");
+    EXPECT_EQ(readRecord<House>({{"batch", {{"soldiers", "0"}}}}).batch->soldiers, "0")
+        << "our own files mean what they say";
 }
 
 TEST(Wire, bringsNothingButTheNamedValuesOfAnEnum)

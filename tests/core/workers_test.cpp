@@ -46,7 +46,8 @@ TEST(Workers, aScriptHearsOfResultsInTheOrderInWhichTheyWereBegun)
     std::atomic<bool> isSecondDone = false;
     std::string heard;
     const auto hear = [&](std::optional<char> who) { heard += who.value(); };
-    workers.run(scene, [&] { return isSecondDone.wait(false), '1'; }, hear);
+    workers.run(
+        scene, [&] { return isSecondDone.wait(false), '1'; }, hear);
     workers.run(
         scene,
         [&] {

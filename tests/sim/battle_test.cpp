@@ -335,6 +335,15 @@ TEST(Battle, aCampThatComesAsAMapJoinsByPlace)
         camp = {{"4", camp[0]}, {"3", camp[1]}, {"2", camp[2]}, {"1", camp[3]}};
     EXPECT_EQ(readStartData(start).camps[0][0].teamPos, 1);
     EXPECT_EQ(verification(frozenTables(), start), record);
+
+    // From 0 on it is the list that it stands for, whose order counts.
+    Value list = start;
+    for (const char* camp : {"1", "2"}) {
+        const Value teams = start["campList"][camp];
+        list["campList"][camp] = Value::array({teams["1"], teams["2"], teams["4"], teams["3"]});
+        start["campList"][camp] = {{"0", teams["1"]}, {"1", teams["2"]}, {"10", teams["3"]}, {"2", teams["4"]}};
+    }
+    EXPECT_EQ(verification(frozenTables(), start), verification(frozenTables(), list));
 }
 
 // So do servers whose language can't tell them apart.

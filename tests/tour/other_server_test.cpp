@@ -1,6 +1,7 @@
 #include "app/features.h"
 #include "chat/model/chat_mgr.h"
 #include "city/model/city_mgr.h"
+#include "city/view/dialogs/jobs.h"
 #include "daily_task/model/daily_mgr.h"
 #include "expedition/model/expedition_mgr.h"
 #include "game/game_fixture.h"
@@ -273,6 +274,77 @@ TEST_F(OtherServer, whatAnAnswerLeavesOutStaysAsItWas)
     heroes.lvUpSkill({"H1", "SK503_H1"});
     tell("HeroAction.lvUpSkill", R"({"sword": 90})");
     EXPECT_NEAR(double(heroes.getSkillCdTime()), 500, 2);
+}
+
+TEST_F(OtherServer, zeroSaysThatNobodyWorksInAHouse)
+{
+    CityMgr& city = game->get<CityMgr>();
+    game->books.load(City::block, R"({"building_list": {
+        "1": {"build_id": "B1", "build_lv": 5, "curetime": 0, "train": []},
+        "3": {"build_id": "B7", "build_lv": 5, "curetime": 0, "train": {"soldier_id": "0", "num": 0, "time": 0}},
+        "4": {"build_id": "B8", "build_lv": 5, "curetime": 0, "train": {"soldier_id": "", "num": 0, "time": 0}},
+        "5": {"build_id": "B17", "build_lv": 5, "curetime": "0", "tech_id": "0", "end_time": 0},
+        "6": {"build_id": "0", "build_lv": 0}, "7": []}})"_json);
+    EXPECT_EQ(city.city.building_list.size(), 4u) << "a free place isn't built on";
+    EXPECT_TRUE(city.town().jobs().empty());
+    EXPECT_EQ(pictureOf({.kind = JobKind::train, .subject = "0"}), "B7_trainFinish")
+        << "and whoever they are, they show";
+    expectPeace();
+}
+
+TEST_F(OtherServer, whatLastsStaysWhenAnAnswerTellsNothingOfIt)
+{
+    CityMgr& city = game->get<CityMgr>();
+    game->books.load(City::block, R"({"building_list": {"1": {"build_id": "B1", "build_lv": 5}},
+                                      "queue": {"1": {"build_idu": 1, "start_time": 900, "time": 5000}}})"_json);
+    game->books.load(SoldierList::block, R"({"S1": {"soldier_id": "S1", "lv": 3, "sum": 0}})"_json);
+    for (const char* info : {"[]", "{}", R"({"money": {"D": 400}})", R"({"building_list": [], "queue": []})", "null"}) {
+        city.refresh();
+        tell("UserAction.getMainCity", info);
+        tell("UserAction.getUserSoldier", info);
+        EXPECT_EQ(city.city.building_list.size(), 1u) << info;
+        EXPECT_EQ(city.town().jobs().size(), 1u) << info;
+        EXPECT_EQ(city.town().soldierLv("S1"), 3) << info;
+    }
+    EXPECT_EQ(game->user.getItem("D"), 400);
+
+    SuitMgr& armoury = game->get<SuitMgr>();
+    game->books.load(Pokedex::block, R"({"pokedex": {"suit_2": {"2001": 1}}})"_json);
+    int opened = 0;
+    for (const char* body : {R"({"msg": "success"})", R"({"msg": "success", "info": []})"}) {
+        armoury.openViewHandle({}, *game, [&](auto&) { ++opened; });
+        answer("LordAction.PokedexView", body);
+    }
+    EXPECT_EQ(opened, 2);
+    EXPECT_EQ(armoury.suits.getPartNum("suit_2"), 1);
+    EXPECT_EQ(took(), "mask; no mask; mask; no mask; ");
+    expectPeace();
+}
+
+TEST_F(OtherServer, whatMayCostOrTellsABalanceWaitsForItsTurn)
+{
+    auto& towers = game->get<ChallengeDungeonMgr>();
+    towers.buyTimes();
+    towers.enter("DNF1");
+    towers.shop.load();
+    for (const char* next : {"DnfAction.buyTimes", "DnfAction.view", "DnfAction.viewShop"}) {
+        ASSERT_EQ(http->waiting(), 1u) << next;
+        EXPECT_TRUE(http->asked().url.ends_with(next)) << http->asked().url;
+        http->answer(R"({"msg": "no"})");
+    }
+}
+
+TEST_F(OtherServer, othersToChallengeAreDueOnlyWhenTheServerHasJustSaidSo)
+{
+    auto& contest = game->get<WorldChallengeMgr>();
+    for (const auto& [info, due] : {std::pair(R"({"challenge_list": {"2": []}, "next_refresh_time": 900})", true),
+                                    {R"({"merit": 9})", false},
+                                    {R"({"next_refresh_time": 950})", true},
+                                    {R"({"challenge_list": {"2": []}, "next_refresh_time": 2000})", false}}) {
+        contest.look();
+        tell("ResourceIslandAction.worldChallengeView", info);
+        EXPECT_EQ(contest.othersAreDue(), due) << info;
+    }
 }
 
 TEST_F(OtherServer, aForgeThatDoesNotSayWhetherItIsFreeRests)

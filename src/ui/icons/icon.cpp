@@ -1,6 +1,7 @@
 #include "ui/icons/icon.h"
 
 #include "bag/rules/items.h"
+#include "core/levels.h"
 #include "game/device.h"
 #include "hero/rules/hero.h"
 #include "scene/animation.h"
@@ -184,7 +185,7 @@ void QEIcons::drawStars()
 void QEIcons::drawHero()
 {
     const auto& ranks = Device::current().tables.get<MilitaryQuality>();
-    const MilitaryQuality* rank = ranks.find(std::to_string(data_.military_lv));
+    const MilitaryQuality* rank = reachedRow(ranks, data_.military_lv);
     const int quality = rank ? std::clamp(rank->quality, 1, int(rankBadges.size())) : 1;
     part<Sprite>("frame", true)->picture(fmt::format("hero_frame_color{}", quality)).pos(middle).z(1);
     const int step = rank ? rank->quality_lv : 1;

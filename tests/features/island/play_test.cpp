@@ -89,6 +89,31 @@ TEST(IslandPlay, WhoComesBackToTheWorldChallengeAfterHalfADayPaysNothingForOther
     EXPECT_EQ(visit.game().user.getItem("D"), before);
 }
 
+// Some servers then tell only of his tries and his merit.
+TEST(IslandPlay, OthersToChallengeAreNotSentForWhenNobodyHasSaidThatTheyAreDue)
+{
+    Visit visit("islander");
+    visit.open(WorldChallengeMgr::mainView);
+    visit.back();
+    visit.pass(43300);
+    const std::int64_t before = visit.game().user.getItem("D");
+    int renewed = 0;
+    UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest& request) -> UnsteadyLine::Mishap {
+        if (!request.url.ends_with("worldChallengeView"))
+            return {};
+        renewed += request.form.at("type") == "2";
+        return {.retold = [](const std::string& body) {
+            Value reply = Value::parse(body);
+            reply["info"] = {{"can_challenge_num", 5}, {"merit", 0}};
+            return reply.dump();
+        }};
+    };
+    visit.open(WorldChallengeMgr::mainView);
+    visit.wait(3);
+    EXPECT_EQ(renewed, 0);
+    EXPECT_EQ(visit.game().user.getItem("D"), before);
+}
+
 TEST(IslandPlay, TheBackKeyPutsTheJournalAwayForGood)
 {
     Visit visit("islander");

@@ -1,9 +1,13 @@
 #include "core/exp_levels.h"
+#include "gem/rules/gems.h"
+#include "hero/rules/ranks.h"
 #include "lord/rules/equipment.h"
+#include "lord/rules/fashion.h"
 #include "lord/rules/growth.h"
 #include "lord/rules/power.h"
 #include "lord/rules/skills.h"
 #include "lord/rules/titles.h"
+#include "mount/rules/mounts.h"
 #include "places.h"
 #include "vip/rules/vip.h"
 
@@ -88,6 +92,20 @@ TEST_F(LordRules, strengthAndGemsAddOnlyWhereTheyBelong)
     EXPECT_FALSE(nextStrengthening(tables, {"EQ1_1", 20}));
 }
 
+TEST_F(LordRules, whatStandsAboveOurTablesHasTheirHighestRow)
+{
+    constexpr int above = 99;
+    EXPECT_EQ(fashionAttributes(tables, 1101, above), fashionAttributes(tables, 1101, 10));
+    EXPECT_NE(fashionAttributes(tables, 1101, above), fashionAttributes(tables, 1101, 9));
+    EXPECT_EQ(forgingShare(tables, above), forgingShare(tables, topForgingLevel));
+    EXPECT_GT(forgedBonus(tables, 1000, above), forgedBonus(tables, 1000, topForgingLevel - 1));
+    EXPECT_GT(strengthBonus(tables, "EQ1_1", above).total(), 0);
+    EXPECT_EQ(starAttributes(tables, "MT2_501", above), starAttributes(tables, "MT2_501", mostMountStars));
+    EXPECT_EQ(&getConfigBySvipLv(tables, above), &getConfigBySvipLv(tables, 17));
+    EXPECT_EQ(&rankOf(tables, {.id = "H1", .military_lv = above}),
+              &rankOf(tables, {.id = "H1", .military_lv = highestRank(tables)}));
+}
+
 TEST_F(LordRules, heroesAndSoldiersTakeTheirShares)
 {
     const LordAttributes lord{.t_attack = 100, .t_def = 50, .t_hp = 200, .t_wisdom = 50};
@@ -143,7 +161,7 @@ TEST_F(LordRules, theTablesFitTogether)
     EXPECT_EQ(getHadSkillNumByLordLv(tables, 20), 1);
     EXPECT_EQ(vipLevel(tables, 2).item, (Items{{"MT2", 1000}, {"SF", 1000}, {"SPD2", 5}}));
     EXPECT_EQ(getNextExpeditionTimeLv(tables, 0), getNextExpeditionTimeLv(tables, 1));
-    EXPECT_EQ(getConfigBySvipLv(tables, 18).D_payment, 0);
+    EXPECT_EQ(getConfigBySvipLv(tables, 0).D_payment, 0);
 }
 
 }

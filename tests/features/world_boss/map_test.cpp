@@ -7,6 +7,7 @@
 #include "tour/boss_steps.h"
 #include "tour/companion.h"
 #include "walking/rules/path_finder.h"
+#include "world_boss/view/boss_hud.h"
 
 #include <gmock/gmock.h>
 
@@ -62,6 +63,16 @@ TEST(GiantsTable, twoLordsFightTheSameGiant)
     const std::string him = other.game.user.uid();
     visit.waitFor("him on the map", [&] { return mine.map().crowd.find(him) != nullptr; });
     EXPECT_GT(mine.map().crowd.shownCount(), 5); // those whom nobody plays are there, too
+
+    // In whatever order they are told, the first stands on top.
+    visit.part<WorldBossHud>("hud").showRanks({.personalRank = {{3, "Cid", "7"}, {1, "Ada", "9"}, {2, "Bea", "8"}},
+                                               .guildRank = {},
+                                               .myRank = {},
+                                               .myGuildRank = {}});
+    visit.wait();
+    const auto heightOf = [&](const char* name) { return visit.findText(name)->worldBounds().y; };
+    EXPECT_GT(heightOf("Ada"), heightOf("Bea"));
+    EXPECT_GT(heightOf("Bea"), heightOf("Cid"));
 
     // When his line is cut he comes back to where he stood.
     const Cell there = mine.map().fromWire({60, 76});

@@ -125,14 +125,14 @@ struct ArenaFighter {
         f("name", &ArenaFighter::name);
         f("rank", &ArenaFighter::rank, within(0, 1'000'000));
         f("sword", &ArenaFighter::sword);
-        f("npc_id", &ArenaFighter::npc_id);
+        f("npc_id", &ArenaFighter::npc_id, orZero);
         f("fashion_id", &ArenaFighter::fashion_id);
         f("wing_id", &ArenaFighter::wing_id);
         f("weapon_id", &ArenaFighter::weapon_id);
-        f("mounts_id", &ArenaFighter::mounts_id);
+        f("mounts_id", &ArenaFighter::mounts_id, orZero);
         f("lv", &ArenaFighter::lv);
         f("head", &ArenaFighter::head);
-        f("img", &ArenaFighter::img);
+        f("img", &ArenaFighter::img, orZero);
     }
 };
 
@@ -173,7 +173,7 @@ struct ArenaInfo {
         f("rank_time", &ArenaInfo::rank_time, within(0, 366 * 86400));
         f("pk_time", &ArenaInfo::pk_time, within(0, 366 * 86400));
         f("refresh_time", &ArenaInfo::refresh_time, within(0, 366 * 86400));
-        f("close_time", &ArenaInfo::close_time);
+        f("close_time", &ArenaInfo::close_time, orZero);
         f("can_buy", &ArenaInfo::can_buy);
         f("need_diamond", &ArenaInfo::need_diamond);
     }
@@ -278,7 +278,7 @@ struct ArenaSide {
         f("uid", &ArenaSide::uid);
         f("name", &ArenaSide::name);
         f("rank", &ArenaSide::rank);
-        f("npc_id", &ArenaSide::npc_id);
+        f("npc_id", &ArenaSide::npc_id, orZero);
     }
 };
 

@@ -92,7 +92,7 @@ struct Gained {
     static void fields(auto& f)
     {
         f("reward_list", &Gained::reward_list, within(0, mostOfAnything));
-        f("hero_idu", &Gained::hero_idu);
+        f("hero_idu", &Gained::hero_idu, orZero);
     }
 };
 

@@ -20,7 +20,7 @@ struct BattleOpponent : PlayerPicture {
     static void fields(auto& f)
     {
         PlayerPicture::fields(f);
-        f("npc_id", &BattleOpponent::npc_id);
+        f("npc_id", &BattleOpponent::npc_id, orZero);
         f("is_npc", &BattleOpponent::is_npc);
         f("rank", &BattleOpponent::rank);
         f("vip", &BattleOpponent::vip);

@@ -67,7 +67,7 @@ BattleTeamView::BattleTeamView(const sim::BattleTeam& shown, const Ground& groun
         wall_->run(ease(Ease::backOut, scaleTo(0.35, 1)));
     }
     if (team.record && team.record->militaryLv)
-        if (const auto* rank = ground_.tables.get<MilitaryQuality>().find(std::to_string(*team.record->militaryLv)))
+        if (const auto* rank = reachedRow(ground_.tables.get<MilitaryQuality>(), *team.record->militaryLv))
             quality_ = std::clamp(rank->quality, 1, static_cast<int>(ground_.marks.ranks.size()));
     update(0);
 }

@@ -27,6 +27,7 @@ struct StageToday {
 // The three modes stand under their prefixes.
 struct Campaign {
     static constexpr auto block = "dungeonView";
+    static constexpr auto lasts = "dungeon";
 
     template <class T>
     using ByMode = Observable<std::map<std::string, std::map<std::string, T>>>;

@@ -156,7 +156,7 @@ static Notice noticeOf(const Job& job)
 {
     if (job.kind == JobKind::build)
         return {job.queue, double(job.end)};
-    return {std::stoi(job.subject.substr(1)), double(job.end), tr("remind_tips4", tr("arms_name_" + job.subject))};
+    return {job.kindNumber(), double(job.end), tr("remind_tips4", tr("arms_name_" + job.subject))};
 }
 
 // The moment when the last of his farms and mines is full.

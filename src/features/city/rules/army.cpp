@@ -79,7 +79,8 @@ Items affordableCure(const Town& town)
 Properties researchBonus(Ledger& me, const std::string& id)
 {
     const Town town = townOf(me);
-    const auto row = findRow(me.tables().get<sim::SoldierRow>("soldier"), id, town.soldierLv(id));
+    const auto row =
+        findReached(me.tables().get<sim::SoldierRow>("soldier"), fmt::format("{}_{}", id, town.soldierLv(id)));
     if (!row)
         return {};
     const auto gain = [&](double own, TechType group) {

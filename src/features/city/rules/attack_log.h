@@ -14,7 +14,7 @@ struct Attacker : PlayerPicture {
 
     static void fields(auto& f)
     {
-        f("name", &Attacker::name), f("lv", &Attacker::lv), f("group_name", &Attacker::group_name);
+        f("name", &Attacker::name, needed), f("lv", &Attacker::lv), f("group_name", &Attacker::group_name);
         f("sword", &Attacker::sword);
         PlayerPicture::fields(f);
     }

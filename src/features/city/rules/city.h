@@ -48,7 +48,7 @@ struct Recruits {
 
     static void fields(auto& f)
     {
-        f("soldier_id", &Recruits::soldier_id, needed);
+        f("soldier_id", &Recruits::soldier_id, needed, orZero);
         f("num", &Recruits::num, headCount);
         f("time", &Recruits::time);
         f("total_time", &Recruits::total_time);
@@ -104,16 +104,16 @@ struct Building {
 
     static void fields(auto& f)
     {
-        f("build_id", &Building::build_id, needed);
+        f("build_id", &Building::build_id, needed, orZero);
         f("build_lv", &Building::build_lv, within(1, 999));
         f("start_time", &Building::start_time);
         f("effect", &Building::effect, apart);
         f("train", &Building::train);
-        f("curetime", &Building::curetime);
-        f("tech_id", &Building::tech_id);
+        f("curetime", &Building::curetime, orZero);
+        f("tech_id", &Building::tech_id, orZero);
         f("tech_lv", &Building::tech_lv);
         f("end_time", &Building::end_time);
-        f("s_t_p", &Building::s_t_p, apart);
+        f("s_t_p", &Building::s_t_p, apart, orZero);
         f("left", &Building::left, apart);
         f("s_lvup", &Building::s_lvup);
     }
@@ -149,6 +149,7 @@ struct Forging {
 
 struct City {
     static constexpr auto block = "maincity";
+    static constexpr auto lasts = "building_list";
 
     BindableArray<Building, int> building_list; // by the slot they stand on
     BindableArray<BuildQueue, int> queue;       // 1, and 2 once it was hired
@@ -187,10 +188,12 @@ struct Soldiers {
 
 struct SoldierList : BindableArray<Soldiers> {
     static constexpr auto block = "soldier_list";
+    static constexpr auto lasts = ""; // their levels stay when the last of them has fallen
 };
 
 struct Technologies {
     static constexpr auto block = "techView";
+    static constexpr auto lasts = "tech";
 
     BindableArray<int> tech; // the level by id
 

@@ -1,7 +1,14 @@
 #include "city/rules/job.h"
 
+#include "core/outside.h"
+
 namespace vq
 {
+
+int Job::kindNumber() const
+{
+    return subject.empty() ? 0 : int(numberIn(subject.substr(1)).value_or(0));
+}
 
 const JobRow& rowOf(JobKind kind)
 {

@@ -26,6 +26,8 @@ struct Job {
     {
         return total > 0 ? std::clamp(1 - (double(end) - now) / double(total), 0., 1.) : 1;
     }
+    // Of a kind of soldiers: 7 for "S7", and 0 for one that another server calls otherwise.
+    int kindNumber() const;
     // The same job, though it may have been sped up or moved since.
     bool is(const Job& other) const
     {

@@ -177,7 +177,7 @@ struct BuildingSite {
     {
         f("build_idu", &BuildingSite::build_idu), f("build_id", &BuildingSite::build_id);
         f("build_lv", &BuildingSite::build_lv);
-        f("start_time", &BuildingSite::start_time), f("time", &BuildingSite::time);
+        f("start_time", &BuildingSite::start_time), f("time", &BuildingSite::time, orZero);
     }
 };
 
@@ -199,7 +199,7 @@ struct Scheduled {
 
     static void fields(auto& f)
     {
-        f("end_time", &Scheduled::end_time), f("building", &Scheduled::building), f("gain", &Scheduled::gain);
+        f("end_time", &Scheduled::end_time, orZero), f("building", &Scheduled::building), f("gain", &Scheduled::gain);
     }
 };
 

@@ -47,7 +47,7 @@ struct LordSkillRecord {
     static void fields(auto& f)
     {
         f("had", &LordSkillRecord::had);
-        f("used", &LordSkillRecord::used);
+        f("used", &LordSkillRecord::used, orZero);
         f("unused", &LordSkillRecord::unused, clientOnly);
     }
 };
@@ -84,8 +84,8 @@ struct TeamLook {
 
     static void fields(auto& f)
     {
-        f("id", &TeamLook::id);
-        f("soldier_id", &TeamLook::soldier_id);
+        f("id", &TeamLook::id, orZero);
+        f("soldier_id", &TeamLook::soldier_id, orZero);
         f("hero_pos", &TeamLook::hero_pos, within(0, teamRows - 1));
         f("lv", &TeamLook::lv);
         f("soldier_num", &TeamLook::soldier_num);

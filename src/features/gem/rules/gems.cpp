@@ -1,5 +1,6 @@
 #include "gem/rules/gems.h"
 
+#include "core/levels.h"
 #include "vip/rules/vip.h"
 
 namespace vq
@@ -188,7 +189,7 @@ void composeGem(Ledger& me, const ComposeGem& order, const GemsComposed& made)
 
 double forgingShare(Tables& tables, int level)
 {
-    const SocketForging* reached = nextForging(tables, level - 1);
+    const SocketForging* reached = reachedRow(tables.get<SocketForging>(), level);
     return reached ? reached->addition : 0;
 }
 

@@ -146,10 +146,10 @@ struct TotalLoginTaken {
 
         static void fields(auto& f)
         {
-            f("hero_idu", &Who::hero_idu);
-            f("id", &Who::id);
+            f("hero_idu", &Who::hero_idu, orZero);
+            f("id", &Who::id, orZero);
             f("sword", &Who::sword);
-            f("hero", &Who::hero);
+            f("hero", &Who::hero, orZero);
             f("num", &Who::num);
         }
     };

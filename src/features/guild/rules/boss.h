@@ -31,7 +31,7 @@ struct GuildBoss {
 
     static void fields(auto& f)
     {
-        f("boss_id", &GuildBoss::boss_id);
+        f("boss_id", &GuildBoss::boss_id, orZero);
         f("boss_hp", &GuildBoss::boss_hp, within(0, mostOfAnything));
         f("boss_hp_max", &GuildBoss::boss_hp_max, within(0, mostOfAnything));
         f("now_level", &GuildBoss::now_level, within(1, 10'000));
@@ -40,7 +40,7 @@ struct GuildBoss {
         f("revive_time", &GuildBoss::revive_time);
         f("inspire_num", &GuildBoss::inspire_num);
         f("summon_time", &GuildBoss::summon_time);
-        f("boss_form", &GuildBoss::boss_form);
+        f("boss_form", &GuildBoss::boss_form, orZero);
     }
 };
 // What has changed of it, and nothing else.

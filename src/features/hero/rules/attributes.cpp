@@ -49,10 +49,10 @@ Attributes& Attributes::add(const Attributes& more, double times)
 Attributes HeroKind::growth(int atStar, int atQuality) const
 {
     const std::array byQuality{&grow_up, &rare_grow_up, &epic_grow_up, &legend_grow_up};
-    if (atQuality < 1 || atQuality > Hero::topQuality)
+    if (atQuality < 1 || atStar < 1)
         return {};
-    const std::vector<Attributes>& byStar = *byQuality[std::size_t(atQuality) - 1];
-    return atStar >= 1 && atStar <= std::ssize(byStar) ? byStar[std::size_t(atStar) - 1] : Attributes();
+    const std::vector<Attributes>& byStar = *byQuality[std::size_t(std::min(atQuality, Hero::topQuality)) - 1];
+    return byStar.empty() ? Attributes() : byStar[std::min(std::size_t(atStar), byStar.size()) - 1];
 }
 
 std::string HeroKind::soldiers(int grade) const
@@ -86,8 +86,9 @@ Attributes itemAttributes(Tables& tables, const std::string& item)
 Attributes fairyAttributes(Tables& tables, const std::string& id, int level)
 {
     const auto* levels = tables.get<std::vector<FairyLevel>>("fairy_attribute").find(id);
-    return levels && level >= 1 && level <= std::ssize(*levels) ? (*levels)[std::size_t(level) - 1].attribute
-                                                                : Attributes();
+    if (!levels || levels->empty() || level < 1)
+        return {};
+    return (*levels)[std::min(std::size_t(level), levels->size()) - 1].attribute;
 }
 
 Attributes wornAttributes(Tables& tables, const Hero& hero)

@@ -30,7 +30,7 @@ struct HeroFairy {
 
     static void fields(auto& f)
     {
-        f("id", &HeroFairy::id, needed);
+        f("id", &HeroFairy::id, needed, orZero);
         f("lv", &HeroFairy::lv);
         f("idu", &HeroFairy::idu);
         f("exp", &HeroFairy::exp, serverOnly);
@@ -90,7 +90,7 @@ struct Hero {
         f("type", &Hero::type);
         f("name", &Hero::name);
         f("title", &Hero::title);
-        f("soldier_id", &Hero::soldier_id);
+        f("soldier_id", &Hero::soldier_id, orZero);
         f("soldier_lv", &Hero::soldier_lv, within(0, 999));
         f("soldier_num", &Hero::soldier_num, within(0, 1'000'000));
         f("soldier_max_num", &Hero::soldier_max_num, within(0, 1'000'000));

@@ -1,5 +1,6 @@
 #include "hero/rules/ranks.h"
 
+#include "core/levels.h"
 #include "core/tables.h"
 
 namespace vq
@@ -39,7 +40,7 @@ const std::string& Rank::item(int position) const
 const Rank& rankOf(Tables& tables, const Hero& hero)
 {
     static const Rank none;
-    const Rank* rank = tables.get<Rank>().find(fmt::format("{}_{}", hero.id, hero.military_lv));
+    const Rank* rank = reachedRow(tables.get<Rank>(), hero.id, hero.military_lv);
     return rank ? *rank : none;
 }
 

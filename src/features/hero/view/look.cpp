@@ -1,7 +1,9 @@
 #include "hero/view/look.h"
 
+#include "core/levels.h"
 #include "game/game.h"
 #include "hero/rules/growth.h"
+#include "hero/rules/ranks.h"
 #include "hero/rules/skills.h"
 #include "ui/look.h"
 #include "ui/tips/tips_items.h"
@@ -38,13 +40,13 @@ void showQuality(QELabel& label, int quality)
 
 void showRank(QELabel& label, int rank)
 {
-    const MilitaryQuality* step = tables().get<MilitaryQuality>().find(std::to_string(rank));
-    label.tr(fmt::format("rank_name_RK{}", rank)).color(colorOf(colorOfQuality(step ? step->quality : 1)));
+    const MilitaryQuality* step = reachedRow(tables().get<MilitaryQuality>(), rank);
+    label.tr("rank_name_" + rankEmblem(rank)).color(colorOf(colorOfQuality(step ? step->quality : 1)));
 }
 
 std::string rankEmblem(int rank)
 {
-    return fmt::format("RK{}", rank);
+    return fmt::format("RK{}", std::min(rank, highestRank(tables())));
 }
 
 Color lightOfQuality(int quality)

@@ -1,5 +1,6 @@
 #include "hero/view/rank_slot.h"
 
+#include "core/levels.h"
 #include "game/game.h"
 #include "hero/rules/ranks.h"
 #include "scene/gpu/filters.h"
@@ -21,7 +22,7 @@ void HeroMitItem::show(Game& game, const Hero& hero, int position)
     state_ = slotState(tables, game.books.mine<Bag>(), hero, position);
     const bool worn = state_ == MitState::HAS_USER;
     const std::string& item = rankOf(tables, hero).item(position);
-    const MilitaryQuality* rank = tables.get<MilitaryQuality>().find(std::to_string(hero.military_lv));
+    const MilitaryQuality* rank = reachedRow(tables.get<MilitaryQuality>(), hero.military_lv);
 
     frame_.picture(worn && rank ? fmt::format("mit_qlt_{}", rank->quality) : "mit_empty");
     if (item_.visible(!item.empty() && (worn || !brief_)).visible())

@@ -35,12 +35,20 @@ WorldChallengeMgr::WorldChallengeMgr(Game& its)
 
 void WorldChallengeMgr::take(WorldChallenge told)
 {
+    tellsRenewal_ = told.next_refresh_time > 0;
     if (season.get() && !told.challenge_list) {
         WorldChallenge now = *season.get();
+        if (tellsRenewal_)
+            now.next_refresh_time = told.next_refresh_time;
         now.can_challenge_num = told.can_challenge_num, now.merit = told.merit;
         told = std::move(now);
     }
     season = std::move(told);
+}
+
+bool WorldChallengeMgr::othersAreDue() const
+{
+    return tellsRenewal_ && season->value().next_refresh_time <= game.serverTime.now();
 }
 
 void WorldChallengeMgr::look(Owner& owner, std::function<void()> then)

@@ -22,6 +22,8 @@ public:
 
     void look() { look_({ViewChallenge::look}); }
     void look(Owner& owner, std::function<void()> then);
+    // Whether the server has just said that others stand ready. Sent for before their time, they cost diamonds.
+    bool othersAreDue() const;
     // Sends for other challengers.
     const Request<action::viewChallenge> renew;
     const Request<action::buyChallengeTry> buyTry;
@@ -30,6 +32,7 @@ public:
 private:
     void take(WorldChallenge told);
 
+    bool tellsRenewal_ = false; // its last answer
     const Request<action::viewChallenge> look_;
 };
 

@@ -20,7 +20,7 @@ struct IslandHolder : PlayerPicture {
     static void fields(auto& f)
     {
         PlayerPicture::fields(f);
-        f("name", &IslandHolder::name);
+        f("name", &IslandHolder::name, needed);
         f("lv", &IslandHolder::lv);
         f("end_safe_time", &IslandHolder::end_safe_time);
     }
@@ -54,7 +54,7 @@ struct IslandView {
     Observable<std::int64_t> end_safe_time{0}; // of the player's own protection
     Observable<int> safe_time_buy_num{0};
     std::int64_t coffer_refresh_time = 0; // seconds until all gold points have new holders; -1: never
-    std::int64_t ore_refresh_time = -1;    // the same for the mines
+    std::int64_t ore_refresh_time = -1;   // the same for the mines
 
     static void fields(auto& f)
     {
@@ -88,7 +88,7 @@ struct SpiedLord : PlayerPicture {
     static void fields(auto& f)
     {
         PlayerPicture::fields(f);
-        f("name", &SpiedLord::name);
+        f("name", &SpiedLord::name, needed);
         f("uid", &SpiedLord::uid);
         f("lv", &SpiedLord::lv);
     }

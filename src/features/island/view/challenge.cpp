@@ -213,8 +213,7 @@ private:
     // how things stand.
     void renewInTime()
     {
-        if (isFresh_ && challenge_.season->value().next_refresh_time <= game.serverTime.now() &&
-            !std::exchange(renewed_, true))
+        if (isFresh_ && challenge_.othersAreDue() && !std::exchange(renewed_, true))
             renew();
     }
 

@@ -56,16 +56,6 @@ struct RelicLevel {
     }
 };
 
-const StrengthLevel* strengthLevel(Tables& tables, int level)
-{
-    return tables.get<StrengthLevel>().find(std::to_string(level));
-}
-
-int topStrength(Tables& tables)
-{
-    return static_cast<int>(tables.get<StrengthLevel>().size());
-}
-
 const RelicLevel* relicLevel(Tables& tables, const std::string& id, int level)
 {
     return tables.get<RelicLevel>().find(fmt::format("{}_{}", id, level));
@@ -125,7 +115,7 @@ LordAttributes strengthBonus(Tables& tables, const std::string& id, int level)
     LordAttributes bonus;
     if (const RelicLevel* relic = kind.slot == relicSlot ? reachedRow(tables.get<RelicLevel>(), id, level) : nullptr) {
         bonus = relic->add_attribute;
-    } else if (const StrengthLevel* row = strengthLevel(tables, std::min(level, topStrength(tables)));
+    } else if (const StrengthLevel* row = reachedRow(tables.get<StrengthLevel>(), level);
                row && kind.slot > 0 && kind.slot < relicSlot) {
         const std::int64_t each = row->getAddAttByPos(kind.slot);
         bonus = {each, each, each, each};
@@ -143,7 +133,7 @@ LordAttributes getEQAllAttr(Tables& tables, const std::string& id, int level)
 
 std::int64_t forgedBonus(Tables& tables, std::int64_t gemValue, int forgingLevel)
 {
-    const SocketForging* forged = tables.get<SocketForging>().find(std::to_string(forgingLevel));
+    const SocketForging* forged = reachedRow(tables.get<SocketForging>(), forgingLevel);
     return forged ? static_cast<std::int64_t>(static_cast<double>(gemValue) * forged->addition) : 0;
 }
 
@@ -222,7 +212,7 @@ std::optional<Strengthening> nextStrengthening(Tables& tables, const LordEquip& 
     if (kind.slot == relicSlot) {
         if (const RelicLevel* row = relicLevel(tables, piece.id, piece.streng + 1))
             return Strengthening{withGold(row->need_item, row->consume_g), row->cool_time, row->time_limit};
-    } else if (const StrengthLevel* row = strengthLevel(tables, piece.streng + 1)) {
+    } else if (const StrengthLevel* row = tables.get<StrengthLevel>().find(std::to_string(piece.streng + 1))) {
         return Strengthening{withGold({{"FS1", row->FS1}}, row->consume_g), row->cool_time, row->time_limit};
     }
     return {};

@@ -1,5 +1,6 @@
 #include "lord/rules/fashion.h"
 
+#include "core/levels.h"
 #include "core/season.h"
 #include "task/rules/measures.h"
 
@@ -146,7 +147,7 @@ LordAttributes fashionAttributes(Tables& tables, int id, int strength)
     LordAttributes sum;
     if (const Fashion* piece = rowOf<Fashion>(tables, id))
         sum = sum + *piece;
-    if (const FashionLevel* level = rowOf<FashionLevel>(tables, strength))
+    if (const FashionLevel* level = reachedRow(tables.get<FashionLevel>(), strength))
         sum = sum + *level;
     return sum;
 }

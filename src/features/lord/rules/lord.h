@@ -17,10 +17,10 @@ struct LordEquip {
 
     static void fields(auto& f)
     {
-        f("id", &LordEquip::id, needed);
+        f("id", &LordEquip::id, needed, orZero);
         f("streng", &LordEquip::streng);
         f("gem_s", &LordEquip::gem_s);
-        f("gem", &LordEquip::gem);
+        f("gem", &LordEquip::gem, orZero);
         f("eq_idu", &LordEquip::eq_idu);
     }
 };
@@ -87,17 +87,17 @@ struct Lord {
         f("day_power", &Lord::day_power);
         f("use_power_potion", &Lord::use_power_potion);
         f("title_end_time", &Lord::title_end_time);
-        f("title", &Lord::title);
+        f("title", &Lord::title, orZero);
         f("equip_on", &Lord::equip_on);
         f("equip_bag", &Lord::equip_bag);
         f("have_skill", &Lord::have_skill);
         f("head", &Lord::head);
-        f("img", &Lord::img);
+        f("img", &Lord::img, orZero);
         f("fashion", &Lord::fashion);
         f("weapon", &Lord::weapon);
         f("dress", &Lord::dress);
         f("dressOn", &Lord::dressOn);
-        f("mount", &Lord::mount);
+        f("mount", &Lord::mount, orZero);
     }
 };
 

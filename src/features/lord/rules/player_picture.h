@@ -14,10 +14,10 @@ struct PlayerPicture {
 
     static void fields(auto& f)
     {
-        f("img", &PlayerPicture::img);
-        f("fimg", &PlayerPicture::fimg);
+        f("img", &PlayerPicture::img, orZero);
+        f("fimg", &PlayerPicture::fimg, orZero);
         f("head", &PlayerPicture::head, orWord); // "NPC" for one whom nobody plays
-        f("def_img", &PlayerPicture::def_img);
+        f("def_img", &PlayerPicture::def_img, orZero);
     }
 
     // The picture of ours that stands for him.

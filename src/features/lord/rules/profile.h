@@ -53,7 +53,7 @@ struct ProfileLord {
         f("wing", &ProfileLord::wing);
         f("propertys", &ProfileLord::propertys);
         f("skills", &ProfileLord::skills);
-        f("title", &ProfileLord::title);
+        f("title", &ProfileLord::title, orZero);
     }
 };
 

@@ -69,7 +69,7 @@ struct OwnedTitle {
     static void fields(auto& f)
     {
         f("permanent", &OwnedTitle::permanent);
-        f("end_time", &OwnedTitle::end_time);
+        f("end_time", &OwnedTitle::end_time, orZero);
     }
 };
 using OwnedTitles = std::map<std::string, OwnedTitle>;
@@ -86,7 +86,7 @@ struct TitleNews {
 
     static void fields(auto& f)
     {
-        f("title", &TitleNews::title);
+        f("title", &TitleNews::title, orZero);
         f("end_time", &TitleNews::end_time);
     }
 };

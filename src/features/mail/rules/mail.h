@@ -70,9 +70,9 @@ struct Envelope {
         f("preview", &Envelope::preview);
         f("arr_pre", &Envelope::arr_pre);
         f("fname", &Envelope::fname);
-        f("fimg", &Envelope::fimg);
+        f("fimg", &Envelope::fimg, orZero);
         f("fhead", &Envelope::fhead);
-        f("sender", &Envelope::sender);
+        f("sender", &Envelope::sender, orZero);
         f("w", &Envelope::w);
     }
 };
@@ -153,11 +153,11 @@ struct MailNews {
         f("uid", &MailNews::uid, needed);
         f("preview", &MailNews::preview);
         f("content", &MailNews::content);
-        f("img", &MailNews::img);
+        f("img", &MailNews::img, orZero);
         f("name", &MailNews::name);
         f("fn", &MailNews::fn);
         f("reward_fn", &MailNews::reward_fn);
-        f("sender", &MailNews::sender);
+        f("sender", &MailNews::sender, orZero);
     }
 };
 

@@ -25,13 +25,6 @@ struct MountStars {
     }
 };
 
-template <class T>
-T ofStar(Tables& tables, const std::string& id, std::map<int, T> MountStars::*column, int star)
-{
-    const MountStars* row = tables.get<MountStars>().find(id);
-    return row && (row->*column).contains(star) ? (row->*column).at(star) : T();
-}
-
 std::vector<const MountKind*> mountsOf(Tables& tables, MountType type)
 {
     std::vector<const MountKind*> mounts;
@@ -88,12 +81,17 @@ std::vector<const MountKind*> getAllSpecialMount(Ledger& me)
 
 Items getRisingStarConsume(Tables& tables, const std::string& id, int star)
 {
-    return ofStar(tables, id, &MountStars::rising_star_consume, star);
+    const MountStars* row = tables.get<MountStars>().find(id);
+    return row && row->rising_star_consume.contains(star) ? row->rising_star_consume.at(star) : Items();
 }
 
 LordAttributes starAttributes(Tables& tables, const std::string& id, int stars)
 {
-    return ofStar(tables, id, &MountStars::rising_star_attribute, stars);
+    const MountStars* row = tables.get<MountStars>().find(id);
+    if (!row)
+        return {};
+    const auto above = row->rising_star_attribute.upper_bound(stars); // another server may know more stars
+    return above == row->rising_star_attribute.begin() ? LordAttributes() : std::prev(above)->second;
 }
 
 bool bolHaveMount(Ledger& me, const std::string& id)

@@ -67,6 +67,7 @@ struct MountKind : LordAttributes {
 // What the player has in his stable.
 struct Stable {
     static constexpr auto block = "mountInfo";
+    static constexpr auto lasts = "";
 
     Observable<int> gr_d{1};          // the grade: normal mounts up to it are his
     Observable<std::int64_t> bl_n{0}; // how far the training of that grade has come
@@ -80,7 +81,7 @@ struct Stable {
         f("bl_n", &Stable::bl_n);
         f("sp_", &Stable::sp_);
         f("add_", &Stable::add_);
-        f("on", &Stable::on);
+        f("on", &Stable::on, orZero);
     }
 };
 
@@ -93,7 +94,7 @@ struct ProfileRide {
 
     static void fields(auto& f)
     {
-        f("on_id", &ProfileRide::on_id);
+        f("on_id", &ProfileRide::on_id, orZero);
         f("grade", &ProfileRide::grade);
         f("special", &ProfileRide::special);
         f("add_propertys", &ProfileRide::add_propertys);

@@ -19,7 +19,7 @@ struct ToldLord {
 
     static void fields(auto& f)
     {
-        f("npc_id", &ToldLord::npc_id);
+        f("npc_id", &ToldLord::npc_id, orZero);
         f("rank", &ToldLord::rank);
     }
 };

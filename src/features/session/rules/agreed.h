@@ -41,6 +41,7 @@ struct Agreed {
     // The block of a kept record, where the answer is all of it; see AgreedRecord.
     const char* record = nullptr;
     bool isField = false;
+    const char* lasts = nullptr;
     bool isView = false; // see AgreedView
 
     // What a success changes.
@@ -90,6 +91,9 @@ enum RecordPlace { asInfo, inField };
 
 // One whose answer is a whole record of the books, by itself or in a field of its name. `Reply` is what the client
 // reads besides.
+//
+// What never becomes empty by itself a record names as `lasts`: one of its fields, or "" for all of it. An answer in
+// which that is missing or empty tells nothing, and leaves everything as it was.
 template <class Question, class Whole, class Reply = NoAnswer>
 struct AgreedRecord : AgreedView<Question, Reply> {
     using Record = Whole;
@@ -98,6 +102,8 @@ struct AgreedRecord : AgreedView<Question, Reply> {
     {
         this->record = Whole::block;
         this->isField = place == inField;
+        if constexpr (requires { Whole::lasts; })
+            this->lasts = Whole::lasts;
     }
 };
 

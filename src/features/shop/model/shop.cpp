@@ -7,12 +7,14 @@ namespace vq
 
 ExchangeShop::ExchangeShop(MgrBase& manager, const ShopWire& wire, std::string window)
     : Shop(wire.shop), manager_(manager), wire_(wire), window_(std::move(window)),
-      view_(manager, AgreedView<NoParams, Value>(wire.view), {.done = [this](auto&, auto& answer) { take(answer); }}),
-      renew_(manager, AgreedView<NoParams, Value>(wire.renewal ? wire.renewal : wire.view),
-             {.done = [this](auto&, auto& answer) { take(answer); }}),
+      view_(manager, AgreedView<NoParams, Value>(wire.view), look()),
+      renew_(manager, AgreedView<NoParams, Value>(wire.renewal ? wire.renewal : wire.view), look()),
       refresh_(manager, wire.refresh ? wire.refresh : "",
-               {.rule = [this](Ledger& me, auto&,
-                               auto& answer) { payRefresh(me, shelfOf(me, wire_, refreshedFrom(me, answer))); },
+               {.rule =
+                    [this](Ledger& me, auto&, auto& answer) {
+                        payRefresh(me, shelfOf(me, wire_, refreshedFrom(me, answer)));
+                        takeCoins(me, wire_, wire_.coins, answer);
+                    },
                 .done =
                     [this](auto&, auto& answer) {
                         ++dealings_.refreshes;
@@ -27,6 +29,13 @@ ExchangeShop::ExchangeShop(MgrBase& manager, const ShopWire& wire, std::string w
                 },
             .done = [this](auto& order, auto& answer) { bought(order, readWire<ShopReceipt>(answer, wire_.shop)); }})
 {
+}
+
+// It tells a balance, so it waits for whatever else may change that.
+ServerAction<NoParams, Value>::How ExchangeShop::look()
+{
+    return {.rule = [this](Ledger& me, auto&, auto& answer) { takeCoins(me, wire_, wire_.coins, answer); },
+            .done = [this](auto&, auto& answer) { take(answer); }};
 }
 
 void ExchangeShop::open()
@@ -64,7 +73,6 @@ ShopDealings ExchangeShop::refreshedFrom(Ledger& me, const Value& answer) const
 
 void ExchangeShop::take(const Value& answer)
 {
-    manager_.game.books.change([&](Ledger& me) { takeCoins(me, wire_, wire_.coins, answer); });
     readDealings(manager_.game.books, wire_, answer, dealings_);
     shelf = shelfOf(manager_.game.books, wire_, dealings_);
 }

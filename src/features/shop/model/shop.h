@@ -61,6 +61,7 @@ public:
     void refresh() override;
 
 private:
+    ServerAction<NoParams, Value>::How look();
     ShopDealings refreshedFrom(Ledger& me, const Value& answer) const;
     void take(const Value& answer);
     void bought(const ShopPurchase& order, const ShopReceipt& told);

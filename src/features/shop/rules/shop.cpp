@@ -38,7 +38,7 @@ struct ToldShop {
     {
         f("store_id_list", &ToldShop::store_id_list);
         f("item_list", &ToldShop::item_list);
-        f("last_time", &ToldShop::last_time, within(0, 366 * 86400));
+        f("last_time", &ToldShop::last_time, orZero, within(0, 366 * 86400));
         f("r_num", &ToldShop::r_num, within(0, 1'000'000));
     }
 };

@@ -28,7 +28,7 @@ struct SurpriseBox : PlayerPicture {
         f("name", &SurpriseBox::name);
         f("num", &SurpriseBox::num, within(0, 1000));
         f("uid", &SurpriseBox::uid);
-        f("fid_w", &SurpriseBox::fid_w);
+        f("fid_w", &SurpriseBox::fid_w, orZero);
     }
 };
 

@@ -111,7 +111,7 @@ struct Prize {
     {
         f("id", &Prize::id, needed);
         f("num", &Prize::num);
-        f("hero", &Prize::hero);
+        f("hero", &Prize::hero, orZero);
         f("sword", &Prize::sword);
     }
 };

@@ -26,7 +26,8 @@ ChallengeDungeonMgr::ChallengeDungeonMgr(Game& its)
           showRewards(game, {gift.reward});
       }}),
       getTargetReward(*this, {.done = [this](auto&, auto& gift) { showRewards(game, {gift.reward}); }}),
-      view_(*this, {.done = [this](auto&, auto& told) { std::visit([this](auto& it) { this->show(it); }, told); }})
+      view_(*this, {.done = [this](auto&, auto& told) { std::visit([this](auto& it) { this->show(it); }, told); }}),
+      enter_(*this, {.done = [this](auto&, auto& told) { std::visit([this](auto& it) { this->show(it); }, told); }})
 // clang-format on
 {
     // Retries and resets end with the day, also before the eyes of a player who stays.
@@ -49,7 +50,7 @@ void ChallengeDungeonMgr::openTowerList()
 
 void ChallengeDungeonMgr::enter(const std::string& tower)
 {
-    view_({.type = tower});
+    enter_({.type = tower});
 }
 
 void ChallengeDungeonMgr::openRanking()

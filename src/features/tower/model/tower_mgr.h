@@ -81,6 +81,7 @@ private:
     void changeRun(FunctionRef<void(TowerRun&)> change);
 
     const Request<action::viewTowers> view_;
+    const Request<action::enterTower> enter_;
     std::string chooseType_;
     std::string newTop_; // the tower that he has just climbed for the first time
     int dc_lv_ = hardestClimb;

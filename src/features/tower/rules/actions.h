@@ -9,6 +9,8 @@ namespace vq::action
 {
 
 inline constexpr AgreedView<ViewTowers, std::variant<TowerList, TowerRun>> viewTowers{"DnfAction.view"};
+// The same question with a tower to enter, which may take a reset.
+inline constexpr Agreed<ViewTowers, std::variant<TowerList, TowerRun>> enterTower{viewTowers.name};
 inline constexpr Agreed<OfTower> claimTower{
     "DnfAction.getReward", [](Ledger& me, const OfTower& tower) { me.grant(towerPrize(me.tables(), tower.type)); }};
 inline constexpr Agreed<NoParams> leaveTower{"DnfAction.exitDnf"};

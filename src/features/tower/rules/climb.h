@@ -55,7 +55,7 @@ struct FloorRecord {
 
     static void fields(auto& f)
     {
-        f("dc_lv", &FloorRecord::dc_lv);
+        f("dc_lv", &FloorRecord::dc_lv, orZero);
         f("group", &FloorRecord::group);
         f("video", &FloorRecord::video);
     }

@@ -1,6 +1,7 @@
 #include "vip/rules/vip.h"
 
 #include "city/rules/works.h"
+#include "core/levels.h"
 #include "session/rules/session.h"
 
 namespace vq
@@ -73,7 +74,7 @@ std::optional<int> getNextExpeditionTimeLv(Tables& tables, int resets)
 const SvipLevel& getConfigBySvipLv(Tables& tables, int level)
 {
     static const SvipLevel none;
-    const SvipLevel* row = tables.get<SvipLevel>().find(std::to_string(level));
+    const SvipLevel* row = reachedRow(tables.get<SvipLevel>(), level);
     return row ? *row : none;
 }
 

@@ -161,9 +161,8 @@ private:
     {
         const Vip& vip = vips_.vip;
         const SvipLevel& next = getConfigBySvipLv(game.device.tables, vip.svip_lv + 1);
-        const bool isHighest = next.D_payment == 0;
-        const std::int64_t goal =
-            isHighest ? getConfigBySvipLv(game.device.tables, vip.svip_lv).D_payment : next.D_payment;
+        const bool isHighest = &next == &getConfigBySvipLv(game.device.tables, vip.svip_lv);
+        const std::int64_t goal = next.D_payment;
         part<QEAtlasNum>("level").number(vip.svip_lv);
         if (isHighest)
             part<QERichText>("promise").setString("SIPV_tips2");

@@ -68,6 +68,7 @@ struct Suit {
 // The parts that the player has activated.
 struct Pokedex {
     static constexpr auto block = "suitInfo";
+    static constexpr auto lasts = "pokedex";
     BindableArray<std::map<std::string, Value>> pokedex; // by suit, then by part; the value means nothing
 
     bool has(const SuitPart& part) const;

@@ -44,8 +44,9 @@ public:
         update({}, {});
     }
 
-    void update(const std::vector<HarmPlace>& ranks, const HarmPlace& own)
+    void update(std::vector<HarmPlace> ranks, const HarmPlace& own)
     {
+        std::ranges::stable_sort(ranks, {}, &HarmPlace::rank);
         std::map<int, HarmPlace> rows;
         for (const HarmPlace& it : ranks)
             rows[int(rows.size()) + 1] = it;

@@ -80,7 +80,7 @@ std::string pictureOf(const Job& job)
     case JobKind::train:
     case JobKind::soldierUpgrade: {
         constexpr int types = 5; // through which the ids go round
-        return fmt::format("{}_trainFinish", barracksFor((std::stoi(job.subject.substr(1)) - 1) % types + 1));
+        return fmt::format("{}_trainFinish", barracksFor((std::max(job.kindNumber(), 1) - 1) % types + 1));
     }
     case JobKind::cure:
         return "B17Curing";

@@ -4,7 +4,6 @@
 #include "gift/rules/actions.h"
 #include "hero/rules/attributes.h"
 #include "server/engine/actions.h"
-#include "server/engine/day.h"
 #include "server/features/chat/notices.h"
 #include "server/features/sign_in.h"
 #include "server/features/world/lords.h"
@@ -19,13 +18,12 @@ namespace vq::server
 namespace
 {
 
-void countDay(Call& call)
+void countDays(Call& call)
 {
     Gifts& gifts = call.mine<Gifts>();
-    if (!isNewDay(call, gifts.day))
-        return;
-    gifts.login_days = gifts.login_days + 1;
-    gifts.noobView.login_days = gifts.noobView.login_days + 1;
+    const int more = int(uncountedDays(call, gifts.day).size());
+    gifts.login_days = gifts.login_days + more;
+    gifts.noobView.login_days = gifts.noobView.login_days + more;
 }
 
 // Weeks are counted from the world's first day.
@@ -104,10 +102,10 @@ std::string heroOfTarget(Call& call)
 void addGifts(Actions& actions)
 {
     actions.keep<Gifts>();
-    actions.newAccount(countDay);
+    actions.newAccount(countDays);
     actions.common<SignInSteps>()->push_back([](Call& call) {
         if (call.mine<Lord>().lv > 0)
-            countDay(call);
+            countDays(call);
     });
     actions.onEnter([](Call& call) {
         periodOf(call);

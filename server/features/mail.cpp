@@ -194,6 +194,8 @@ std::string asName(std::string name)
 
 void sendLetter(Call& call, const std::string& uid, const Letter& letter)
 {
+    if (isInvented(uid))
+        return;
     Mailbox& box = call.of<Mailbox>(uid);
     const std::string key = std::to_string(++box.written);
     MailRecord& record = box.file(key, {.type = letter.type,

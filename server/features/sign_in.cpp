@@ -5,8 +5,10 @@
 #include "lord/rules/growth.h"
 #include "server/engine/accounts.h"
 #include "server/engine/actions.h"
+#include "server/engine/day.h"
 #include "server/engine/texts.h"
 #include "server/features/lord/lord.h"
+#include "server/features/world/lords.h"
 #include "session/rules/actions.h"
 
 namespace vq::server
@@ -168,6 +170,15 @@ std::string vouchedAccount(Call& call, bool ofVk, const std::string& id, const s
 {
     call.require(token == standInToken(plainAccount(call, id)), wrongAccount);
     return fmt::format("{}{}{}", ofVk ? "vk" : "facebook", networkSign, id);
+}
+
+std::vector<std::int64_t> uncountedDays(Call& call, std::int64_t& counted)
+{
+    const std::int64_t today = dayOf(call), last = std::exchange(counted, today);
+    const std::int64_t seen = dayOf(double(lastSeen(call, call.uid())));
+    if (last == today)
+        return {};
+    return last < seen && seen < today ? std::vector{seen, today} : std::vector{today};
 }
 
 void makePlayer(Call& call, std::string_view account, std::string_view secret, const std::string& name)

@@ -9,6 +9,10 @@ namespace vq::server
 struct SignInSteps : std::vector<std::function<void(Call&)>> {
 };
 
+// The days that a record has to count at a sign-in: none if it has counted this one already. Who played on over
+// midnight the last time was there on that day, too.
+std::vector<std::int64_t> uncountedDays(Call& call, std::int64_t& counted);
+
 // Makes a new account whose player the call goes on as. He has no lord yet, which shows in a level of 0.
 void makePlayer(Call& call, std::string_view account, std::string_view secret, const std::string& name);
 

@@ -52,16 +52,17 @@ void countVisit(Call& call)
 {
     ActorInfo& player = call.mine<ActorInfo>();
     UserInfo& user = player.user_info;
-    const std::int64_t before = std::exchange(call.mine<VipDays>().visited, dayOf(call));
-    player.isFirstLogin = before != dayOf(call);
+    std::int64_t before = call.mine<VipDays>().visited;
+    const std::vector<std::int64_t> days = uncountedDays(call, call.mine<VipDays>().visited);
+    player.isFirstLogin = !days.empty();
     player.svip_lv = call.mine<Vip>().svip_lv;
-    if (player.isFirstLogin == 0)
-        return;
-    user.vip_login = before + 1 == dayOf(call) ? user.vip_login + 1 : 1;
-    addVipScore(call, loginPoints(call.tables(), user.vip_lv, user.vip_login));
-    if (player.svip_lv > 0)
-        addVipTime(call, getConfigBySvipLv(call.tables(), player.svip_lv).vip_time);
-    user.vip_next_score = loginPoints(call.tables(), user.vip_lv, user.vip_login + 1);
+    for (const std::int64_t day : days) {
+        user.vip_login = std::exchange(before, day) + 1 == day ? user.vip_login + 1 : 1;
+        addVipScore(call, loginPoints(call.tables(), user.vip_lv, user.vip_login));
+        if (player.svip_lv > 0)
+            addVipTime(call, getConfigBySvipLv(call.tables(), player.svip_lv).vip_time);
+        user.vip_next_score = loginPoints(call.tables(), user.vip_lv, user.vip_login + 1);
+    }
 }
 
 void countDraws(Call& call)

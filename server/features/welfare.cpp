@@ -67,11 +67,7 @@ ActivityCourse& onlineCourse(Call& call)
 void comeBack(Call& call)
 {
     constexpr std::int64_t exact = 60; // his last visit is known to the minute
-    ActivityCourse& course = courseOf(call, online);
-    if (!isToday(call, course.began)) {
-        course = {.began = call.now()};
-        return;
-    }
+    ActivityCourse& course = onlineCourse(call);
     course.measure +=
         std::clamp<std::int64_t>(lastSeen(call, call.uid()) + exact, course.began, call.now()) - course.began;
     course.began = call.now();

@@ -45,15 +45,24 @@ bool Player::step(double seconds, double longest)
     // A film, a fight or a step of the guide goes on where he left it. Only what follows the clock has moved on.
     game_->update(returns ? 0 : std::min(seconds, longest));
     if (game_->over()) {
-        const std::string why = game_->whyOver();
+        if (!game_->whyOver().empty())
+            why_ = game_->whyOver();
         game_.reset();
         device_.reload();
         game_ = std::make_unique<Game>(device_);
         game_->start();
-        if (!why.empty())
-            game_->prompts->showMsg(why);
+        tellWhy();
     }
     return !device_.quitting();
+}
+
+// A greeting goes by itself. All else stays until he has read it, also when an update starts the game anew meanwhile.
+void Player::tellWhy()
+{
+    if (why_ == "err_away")
+        game_->prompts->showMsg(std::exchange(why_, {}));
+    else if (!why_.empty())
+        game_->prompts->tell(why_, [this] { why_.clear(); });
 }
 
 }

@@ -19,11 +19,14 @@ public:
     Game& game() { return *game_; }
 
 private:
+    void tellWhy();
+
     static constexpr double longestFrame = 30; // seconds; after more the player has been away
 
     Device& device_;
     std::unique_ptr<Game> game_;
     Owner watching_;
+    std::string why_;      // the game has started anew, as long as he hasn't read it
     bool returns_ = false; // the player has come back to the program
 };
 

@@ -83,6 +83,9 @@ public:
     // Counts requests over all games, so that no two carry the same number.
     std::uint64_t requests = 0;
 
+    // Of the castles that a guest has here, the one that he has chosen since the program began.
+    std::string castle;
+
     // A part of the large pack has come.
     void openPart(const std::filesystem::path& pack);
 

@@ -3,6 +3,8 @@
 #include "core/log.h"
 #include "core/outside.h"
 #include "game/game.h"
+#include "game/lang_manager.h"
+#include "game/purchases.h"
 #include "session/rules/actions.h"
 
 namespace vq
@@ -166,6 +168,7 @@ void goOn(ServerTime& clock, double present, double given, double sinceAsked)
 //   start            gives it its place in the line
 //   attempt          is one transfer; a failed one is followed by the next
 //   receive          has the answer, or knows that none will come; one that holds a whole record moves back in the line
+//   putOff           takes a look for which nobody waits out of the line, until there is a network again
 //   finishInOrder    lets it wait for those that the server dealt with before it, and asks again for one that is late
 //   finish           sets the clock, applies the success, then what any reply may bring, and tells the handler
 //   fail             comes in place of all that when there is no answer
@@ -181,12 +184,16 @@ struct GameNetworkEx::Request {
     std::map<std::string, Extend> extend; // what rides along
     int failures = 0;
     int underWay = 0;       // transfers
+    int chances = 0;        // so often it has been asked again since others were answered
     bool isDoubted = false; // its answer may be lost
     bool isNews = false;    // the server has said it by itself
     ServerReply reply;
 
+    // Then it isn't the network that keeps it from its answer. It is asked anew, as another request.
+    bool mayGoAgain() const { return chances < 2; }
     // Its answer tells of the player, and without one both sides may have parted.
     bool isOfSession() const { return !options.isWayIn && action != reportAction; }
+    bool hasLapsed() const { return options.hasLapsed && options.hasLapsed(); }
 };
 
 GameNetworkEx::GameNetworkEx(Game& game, Http& http)
@@ -265,6 +272,7 @@ void GameNetworkEx::enter(const std::shared_ptr<Request>& request)
 
 void GameNetworkEx::hear(Owner& owner, double time, std::function<void()> step)
 {
+    askAgain(true);
     auto news = std::make_shared<Request>();
     news->owner = owner;
     news->handler = [step = std::move(step)](const ServerReply&) { step(); };
@@ -289,6 +297,10 @@ void GameNetworkEx::sendInTurn()
 
 void GameNetworkEx::start(const std::shared_ptr<Request>& request)
 {
+    if (request->hasLapsed()) {
+        waiting_.erase(request);
+        return sendInTurn();
+    }
     const double now = game_.device.clock.now();
     request->asked = now;
     if (request->isOfSession())
@@ -313,6 +325,8 @@ void GameNetworkEx::reportTimes(const std::string& notes)
 void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
 {
     ++request->underWay;
+    if (request->hasLapsed())
+        return receive(request, {}); // nobody can learn any more whether an earlier try has done it
     // The transfer belongs to the game, so that money and extra data of a reply count even when the asker has gone.
     http_.send(game_, request->http, [this, asked = std::weak_ptr(request)](const HttpReply& answer) {
         if (const auto request = asked.lock(); request && waiting_.contains(request))
@@ -349,6 +363,53 @@ void GameNetworkEx::askWhetherToTry(const std::shared_ptr<Request>& request)
         enter(request);
     };
     game_.prompts->ask("request_kept", again, [this] { game_.restart(); });
+}
+
+// It mustn't hold up the others. What rides along goes with the next that is sent.
+void GameNetworkEx::putOff(const std::shared_ptr<Request>& request)
+{
+    constexpr int longest = 6; // doublings: some three minutes
+    constexpr double aMinute = 60;
+    for (auto& [key, extend] : std::exchange(request->extend, {})) {
+        request->http.form.erase(key);
+        extend_.emplace(key, std::move(extend));
+    }
+    waiting_.erase(request);
+    std::erase(line_, request);
+    putOff_.push_back(request);
+    if (request->mayGoAgain()) {
+        silence_.endTies();
+        game_.timers.performWithDelay(
+            silence_, [this] { askAgain(false); }, patience * (1 << std::min(silences_++, longest)));
+    } else {
+        request->http.form[versionField] = std::to_string(uniqueVersion());
+        const auto askAnew = [this, request] {
+            std::erase(putOff_, request);
+            request->failures = 0;
+            enter(request);
+        };
+        game_.timers.performWithDelay(game_, askAnew, aMinute);
+    }
+    finishInOrder();
+}
+
+// The server may have answered them long ago, and told what it says only once. So they go ahead of all that has been
+// heard since.
+void GameNetworkEx::askAgain(bool isHeard)
+{
+    if (isHeard)
+        silences_ = 0;
+    for (const auto& request : std::vector(putOff_)) {
+        if (!request->mayGoAgain())
+            continue;
+        std::erase(putOff_, request);
+        request->failures = 0;
+        request->isDoubted = false;
+        request->chances += isHeard;
+        waiting_.insert(request);
+        line_.insert(line_.begin(), request);
+        attempt(request);
+    }
 }
 
 void GameNetworkEx::deliverKept(std::function<void()> then)
@@ -399,6 +460,10 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
             return isCutOff ? attemptLater(request) : attempt(request);
         if (request->options.isKept && !told_)
             return askWhetherToTry(request);
+        if (request->options.canWait)
+            return putOff(request);
+    } else {
+        askAgain(true);
     }
     waiting_.erase(request);
     request->reply =
@@ -411,7 +476,7 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
     if (!request->isOfSession())
         return finish(*request);
     // Every action that was sent before this moment may be in it. Other records change nothing.
-    if (request->options.isRecord) {
+    if (request->options.isRecord || request->chances > 0) {
         const auto place = std::ranges::find(line_, request);
         const auto isRecord = [](const auto& each) { return each->options.isRecord; };
         const auto last = std::find_if_not(line_.rbegin(), std::reverse_iterator(place + 1), isRecord);
@@ -438,6 +503,7 @@ void GameNetworkEx::finishInOrder()
             continue;
         }
         const double present = game_.serverTime.now();
+        toldUpTo_ = std::max(toldUpTo_, request->reply.time);
         guard("reply", [&] { finish(*request); });
         goOn(game_.serverTime, present, request->reply.time, game_.device.clock.now() - request->asked);
     }
@@ -509,8 +575,10 @@ void GameNetworkEx::applyBlocks(const ServerReply& reply)
 // One box is enough, however many requests were on their way.
 void GameNetworkEx::endSession(const std::string& why)
 {
-    if (!std::exchange(told_, true))
-        game_.prompts->tell(why, [this] { game_.restart(); });
+    if (std::exchange(told_, true))
+        return;
+    const bool hasPaid = game_.device.purchases->isRedeeming();
+    game_.prompts->tell(hasPaid ? tr(why) + "<br/>" + tr("purchase_kept") : why, [this] { game_.restart(); });
 }
 
 void GameNetworkEx::sendErrorMsgToServer(const std::string& text, int level)

@@ -46,6 +46,10 @@ struct SendOptions {
     bool isKept = false;
     // Nothing is paid or given for it, and the player doesn't wait for it: whatever the server says will do.
     bool isFree = false;
+    // It only looks, and nobody stands behind the mask: a moment without a network ends nothing, and it is asked again.
+    bool canWait = false;
+    // Whether it would by now do something else than what was asked. Then it isn't sent, nor sent again.
+    std::function<bool()> hasLapsed;
     // What a success changes. It sees the records as the server found them, before the parts that any reply may bring.
     // An answer without a word comes here, too. When this throws, both sides no longer agree and the session ends.
     std::function<void(const ServerReply&)> apply;
@@ -55,7 +59,8 @@ struct SendOptions {
 // reply may bring for the whole session, and takes the errors that end the session out of the callers' hands.
 //
 // A request ends in exactly one way: its handler hears the answer, or it is destroyed unheard because the owner ended,
-// the server couldn't be reached or the session is over. Whatever the handler holds is released in every case.
+// the server couldn't be reached or the session is over. Whatever the handler holds is released in every case. A look
+// for which nobody waits outlives a gap in the network.
 //
 // What changes what he owns goes out one after the other, and everything else at once. Answers count in the order in
 // which the server acted, as its records changed. So a quick one waits for slower ones to what was asked before it.
@@ -84,6 +89,8 @@ public:
     // What the server said by itself at that time counts in its turn among the answers, too: one that it gave before
     // may still be on its way, and would undo the news.
     void hear(Owner& owner, double time, std::function<void()> step);
+    // The latest moment of which an answer has told. News that come after it, and aren't younger, may be in it already.
+    double toldUpTo() const { return toldUpTo_; }
 
     // For the managers that are made only when the reply with the player's data is there.
     void applyBlocks(const ServerReply& reply);
@@ -111,7 +118,7 @@ public:
     void sendErrorMsgToServer(const std::string& text, int level);
 
     // Requests that wait for their answer.
-    int waiting() const { return static_cast<int>(waiting_.size()); }
+    int waiting() const { return static_cast<int>(waiting_.size() + putOff_.size()); }
 
 private:
     struct Request;
@@ -128,6 +135,8 @@ private:
     void doubt(const std::shared_ptr<Request>& request);
     void attemptLater(const std::shared_ptr<Request>& request);
     void askWhetherToTry(const std::shared_ptr<Request>& request);
+    void putOff(const std::shared_ptr<Request>& request);
+    void askAgain(bool isHeard);
     void receive(const std::shared_ptr<Request>& request, const HttpReply& answer);
     void finishInOrder();
     void finish(Request& request);
@@ -143,10 +152,14 @@ private:
     std::map<std::string, Signal<const Value&>> blocks_;
     std::map<std::string, Extend> extend_;
     std::set<std::shared_ptr<Request>> waiting_;
-    std::vector<std::shared_ptr<Request>> line_; // as they were sent, until their answers have counted
-    std::deque<std::shared_ptr<Request>> turns_; // not sent yet
+    std::vector<std::shared_ptr<Request>> line_;   // as they were sent, until their answers have counted
+    std::deque<std::shared_ptr<Request>> turns_;   // not sent yet
+    std::vector<std::shared_ptr<Request>> putOff_; // until there is a network
+    int silences_ = 0;                             // so often in a row they have been asked again in vain
+    Owner silence_;
     NetLog times_;
     std::vector<std::pair<std::string, ServerReply>> belated_;
+    double toldUpTo_ = 0;
     bool told_ = false; // the player knows that the session is over
 };
 

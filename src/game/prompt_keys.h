@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/holds.h"
+
 #include <map>
 #include <string>
 
@@ -12,7 +14,9 @@ class PromptKeys
 {
 public:
     // He doesn't want to be asked: the question counts as confirmed.
-    bool isDoNotPrompt(std::string_view key) const { return ticked(key, false); }
+    bool isDoNotPrompt(std::string_view key) const { return !asked_.held() && ticked(key, false); }
+    // Until it ends he is asked even so: he may not see what he taps.
+    [[nodiscard]] Hold askAnyway() { return asked_.take(); }
 
     // How the tick stands when the question is shown; `first` for one that he has never confirmed.
     bool ticked(std::string_view key, bool first) const
@@ -24,6 +28,7 @@ public:
 
 private:
     std::map<std::string, bool, std::less<>> keys_;
+    Holds asked_;
 };
 
 }

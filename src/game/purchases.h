@@ -23,6 +23,8 @@ public:
     // Whether a product is being paid for, or was and hasn't been delivered. Until then it can't be bought again. A
     // store that never answers is given up after some minutes.
     bool isUnderWay(const std::string& product) const;
+    // Whether the server is being told of a receipt.
+    bool isRedeeming() const { return isTold_; }
     Signal<> changed; // something is under way, or no longer
 
     // Tells the server of a receipt, and us how that ended. Only then the next one follows.

@@ -84,6 +84,8 @@ void ActionCore::post(const std::shared_ptr<Request>& request) const
          .inTurn = manners_.inTurn,
          .isKept = manners_.isKept,
          .isFree = manners_.silent && !manners_.isBooked,
+         .canWait = manners_.silent && manners_.isView,
+         .hasLapsed = [request] { return request->exchange->hasLapsed(); },
          .apply = [this, request](const ServerReply& reply) { apply(*request, reply); }});
 }
 

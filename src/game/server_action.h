@@ -23,6 +23,7 @@ protected:
         virtual void complete(Value& told) const = 0;
         virtual void read(const Value& info, std::string_view action) = 0;
         virtual void rule(Ledger& me) const = 0;
+        virtual bool hasLapsed() const = 0;
         virtual void done() const = 0;
         virtual const void* reply() const = 0;
         // False when the action has nothing of its own to say to that.
@@ -37,6 +38,7 @@ protected:
         bool mustTell; // it only looks, so without an answer it is nothing
         bool inTurn;   // it changes something, or takes over what it tells
         bool isBooked; // it may pay or give something
+        bool isView;
     };
     using Begin = std::function<std::unique_ptr<Exchange>(const void* asked)>;
 
@@ -95,6 +97,8 @@ public:
         bool silent = false;
         // It must arrive, even after the next sign-in; see SendOptions.
         bool isKept = false;
+        // Whether it would by now do something else than what was asked; see there, too.
+        std::function<bool(const Asked&)> hasLapsed;
     };
 
     ServerAction(ModuleBase& manager, Agreed<Asked, Answer> action, How how = {})
@@ -107,7 +111,8 @@ public:
                       .isKept = how.isKept,
                       .mustTell = action.isView && !action.lasts && (action.record || !std::same_as<Answer, NoAnswer>),
                       .inTurn = !action.record && (!action.isView || hasRule(how, action)),
-                      .isBooked = hasRule(how, action) && !action.isView},
+                      .isBooked = hasRule(how, action) && !action.isView,
+                      .isView = action.isView},
                      [how, action](const void* asked) {
                          return std::unique_ptr<Exchange>(new Typed(how, action, *static_cast<const Asked*>(asked)));
                      })
@@ -152,6 +157,7 @@ private:
                 how.rule(me, asked, answer);
             agreed.follow(me, asked, answer);
         }
+        bool hasLapsed() const override { return how.hasLapsed && how.hasLapsed(asked); }
         void done() const override
         {
             if (how.done)

@@ -5,9 +5,10 @@ namespace vq
 
 namespace
 {
-constexpr int wheelFingers = -2;       // and the next; no real finger has such a number
-constexpr double doubleTapTime = 0.25; // sooner nobody has seen what is there now
-constexpr float doubleTapRoom = 30;
+constexpr int wheelFingers = -2;   // and the next; no real finger has such a number
+constexpr double doubleTap = 0.25; // seconds; sooner nobody has seen what is there now
+constexpr double surprise = 0.5;   // sooner nobody can mean what he hasn't expected there
+constexpr float samePlace = 30;
 }
 
 Stage::Stage(Size size)
@@ -93,19 +94,40 @@ void Stage::draw(Canvas& canvas)
 
 void Stage::touchBegan(int finger, Vec2 at)
 {
-    if (!touchLocked() && !isSecondHalf(at))
-        touches_.began(*root_, finger, at);
+    const LastTouch last = lastTouch_;
+    const bool isSecond = distance(at, last.at) < samePlace;
+    if (touchLocked() || (isSecond && last.ago < last.shut))
+        return;
+    touches_.began(*root_, finger, at);
+    if (isSecond && last.ago < last.shutForOthers && last.holder.get() != touches_.holder(finger))
+        touches_.allowOnlyDrag(finger);
 }
 
 void Stage::touchEnded(int finger, Vec2 at)
 {
-    lastTouch_ = {.at = at};
+    lastTouch_ = {.at = at, .holder = touches_.holder(finger)};
+    if (lastTouch_.holder)
+        tapped_ = at;
     touches_.ended(finger, at);
 }
 
-bool Stage::isSecondHalf(Vec2 at) const
+void Stage::loseDoubleTap()
 {
-    return lastTouch_.answered && lastTouch_.ago < doubleTapTime && distance(at, lastTouch_.at) < doubleTapRoom;
+    lastTouch_.shut = doubleTap;
+    lastTouch_.shutForOthers = surprise;
+}
+
+void Stage::asksServer()
+{
+    if (lastTouch_.ago > 0)
+        return;
+    lastTouch_.shut = doubleTap;
+    lastTouch_.shutForOthers = std::max(lastTouch_.shutForOthers, doubleTap);
+}
+
+bool Stage::isTappedAgain(Vec2 at) const
+{
+    return distance(at, tapped_) < samePlace;
 }
 
 void Stage::wheel(Vec2 at, float turn)
@@ -125,7 +147,7 @@ void Stage::wheel(Vec2 at, float turn)
 
 void Stage::tap(Vec2 at)
 {
-    lastTouch_ = {}; // it means what is there now
+    lastTouch_.shut = lastTouch_.shutForOthers = 0; // it means what is there now
     touchBegan(0, at);
     touchEnded(0, at);
 }

@@ -37,14 +37,18 @@ public:
     void touchMoved(int finger, Vec2 at) { touches_.moved(finger, at); }
     void touchEnded(int finger, Vec2 at);
     void touchCancelled(int finger) { touches_.cancel(finger); }
-    // Something else stands now where the player has just tapped. The second half of a double tap was meant for what
-    // he saw there, so it is lost. Whoever taps on purpose needs longer, or taps once more.
-    void loseDoubleTap() { lastTouch_.answered = true; }
-    // A request goes out. If it is a tap that sends it, the second half of a double tap is lost, too: it would ask for
-    // the same again, or for what the answer has put there.
-    void asksServer() { lastTouch_.answered |= lastTouch_.ago == 0; }
-    // But it counts where repeating is meant, as with potions. Said by such a step when it has sent its request.
-    void keepDoubleTap() { lastTouch_.answered = false; }
+    // Something has been opened or closed. A second tap in the same place was meant for what the player saw there, so
+    // it is lost: any for a quarter of a second, and for half a second one that would press something else than the
+    // first. A third one counts, and so does a drag after that quarter.
+    void loseDoubleTap();
+    // A request goes out. If it is a tap that sends it, a second one is lost for a quarter of a second, too: it would
+    // ask for the same again, or for what the answer has put there.
+    void asksServer();
+    // But it counts on the same button where repeating is meant, as with potions. Said by such a step when it has sent
+    // its request.
+    void keepDoubleTap() { lastTouch_.shut = 0; }
+    // Whether the player has tapped something there last. A touch that a lock has ended was for nothing there.
+    bool isTappedAgain(Vec2 at) const;
     // A turn of the mouse wheel scrolls the list below the pointer, and stands in for two fingers that move apart
     // (above 0) or together.
     void wheel(Vec2 at, float turn);
@@ -61,12 +65,12 @@ private:
     friend class Node;
 
     bool offerKey(Node& node, const std::string& key);
-    bool isSecondHalf(Vec2 at) const;
 
     struct LastTouch {
         Vec2 at;
-        double ago = 0; // since the finger was lifted
-        bool answered = false;
+        Weak<const Node> holder;
+        double ago = 0;                     // since the finger was lifted
+        double shut = 0, shutForOthers = 0; // so long, a second tap is lost: any, and one for another node
     };
 
     // What filled the screen goes on filling it, and what stood in its middle stays there.
@@ -76,6 +80,7 @@ private:
     Insets covered_;
     Touches touches_;
     LastTouch lastTouch_;
+    Vec2 tapped_; // where somebody had a touch to its end
     Holds touchLock_;
     std::vector<Node*> busy_;
     std::vector<Weak<Node>> leaving_;

@@ -122,7 +122,10 @@ void Touches::moved(int finger, Vec2 at)
         if (!deliver(part, Touch::Phase::moved, held->finger))
             continue;
         held = find(finger);
-        if (!held || (held->parts.size() == 1 && held->parts[0].handler == part.handler))
+        if (!held)
+            return;
+        held->onlyDrags = false;
+        if (held->parts.size() == 1 && held->parts[0].handler == part.handler)
             return;
         const auto others = std::exchange(held->parts, {part});
         const Finger now = held->finger;
@@ -154,7 +157,19 @@ void Touches::ended(int finger, Vec2 at)
     if (!held)
         return;
     held->finger.before = std::exchange(held->finger.at, at);
-    tell(finger, Touch::Phase::ended);
+    tell(finger, held->onlyDrags ? Touch::Phase::cancelled : Touch::Phase::ended);
+}
+
+const Node* Touches::holder(int finger)
+{
+    const Held* held = find(finger);
+    return held && !held->parts.empty() ? held->parts.back().node.get() : nullptr;
+}
+
+void Touches::allowOnlyDrag(int finger)
+{
+    if (Held* held = find(finger))
+        held->onlyDrags = true;
 }
 
 void Touches::cancel(int finger)

@@ -65,6 +65,10 @@ public:
     void ended(int finger, Vec2 at);
     void cancel(int finger);
     void cancelAll();
+    // Who has a finger's touch; of several the one farthest behind, and null when nobody has.
+    const Node* holder(int finger);
+    // Unless the finger drags something, its touch ends as "cancelled".
+    void allowOnlyDrag(int finger);
     // Time goes by for the fingers, which their speeds are measured in.
     void pass(float seconds);
     // The node is leaving or no longer takes touches.
@@ -81,10 +85,11 @@ private:
         std::vector<Part> parts;
         bool over = false;  // it may end while it is still being offered
         bool taken = false; // at its beginning
-        Vec2 step{};        // its way since the last frame
-        Vec2 way{};         // and that of the frames before, of which older ones count less
-        float seconds = 0;  // that this way took
-        float rest = 0;     // since it last moved
+        bool onlyDrags = false;
+        Vec2 step{};       // its way since the last frame
+        Vec2 way{};        // and that of the frames before, of which older ones count less
+        float seconds = 0; // that this way took
+        float rest = 0;    // since it last moved
     };
 
     bool offer(Node& node, Held& held);

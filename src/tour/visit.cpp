@@ -371,9 +371,9 @@ void Visit::tap(const Node& node, double thenWait)
     const Vec2 at = size.width > 0 ? node.worldOf({size.width / 2, size.height / 2}) : node.worldBounds().centre();
     // What he has just been given lies there: he sends it on its way first.
     while (const Node* cover = foremostListener(game().stage.root(), at)) {
-        if (!whereabouts(*cover).ends_with("GainRewardView/stage/band"))
+        if (whereabouts(*cover).find("GainRewardView/") == std::string::npos)
             break;
-        tapAt(at, 0.7);
+        back();
     }
     // Something in front of the node's children that feels the finger and lets it through. It leaves no trace.
     bool reached = false;
@@ -395,7 +395,8 @@ void Visit::tap(const Node& node, double thenWait)
 
 void Visit::tapAt(Vec2 world, double thenWait)
 {
-    game().stage.tap(world);
+    game().stage.touchBegan(0, world);
+    game().stage.touchEnded(0, world);
     wait(thenWait);
 }
 

@@ -117,6 +117,61 @@ TEST_F(NetworkTest, aMomentWithoutANetworkEndsNothingThatWasSentTwice)
     EXPECT_EQ(took(), "got success; no mask; got success; ");
 }
 
+// As the one for stamina, which goes out every few minutes, also in a battle that needs no server.
+TEST_F(NetworkTest, aLookForWhichNobodyWaitsOutlivesAGap)
+{
+    const auto look = [&] {
+        game->network.sendMsgToServer(view, "LordAction.look", {},
+                                      [this](const ServerReply& reply) { told += "saw " + reply.msg + "; "; },
+                                      {.loading = false, .canWait = true});
+    };
+    const auto lose = [&] {
+        http->answer({.end = HttpReply::End::failed});
+        http->answer({.end = HttpReply::End::failed});
+        pass(GameNetworkEx::patience + 0.1);
+        while (http->waiting() > 0) // twice, where somebody waits for it
+            http->answer({.end = HttpReply::End::failed});
+    };
+    look();
+    const std::string version = http->asked().form.at("act_unique_version");
+    lose();
+    EXPECT_EQ(http->waiting(), 0u);
+    pass(GameNetworkEx::patience + 0.1);
+    ASSERT_EQ(http->waiting(), 1u);
+    lose();
+    pass(GameNetworkEx::patience + 0.1);
+    EXPECT_EQ(http->waiting(), 0u) << "it is asked more and more seldom";
+
+    // The server had answered it before the line broke, and so before all that is heard now.
+    ask(view);
+    http->answer(success({{"money", {{"D", 5}}}}, 1010));
+    ASSERT_EQ(http->waiting(), 1u);
+    EXPECT_EQ(http->asked().form.at("act_unique_version"), version);
+    EXPECT_EQ(took(), "mask; ");
+    http->answer(success({{"money", {{"D", 9}}}}, 1000));
+    EXPECT_EQ(took(), "saw success; no mask; got success; ");
+    EXPECT_EQ(game->user.getItem("D"), 5);
+
+    // One that the server never answers, though it answers others, holds them up twice and is asked anew later.
+    look();
+    const std::string unheard = http->asked().form.at("act_unique_version");
+    lose();
+    for (int others = 0; others < 3; ++others) {
+        ask(view);
+        http->answer(success());
+        if (others < 2)
+            lose();
+        EXPECT_EQ(took(), "mask; no mask; got success; ");
+    }
+    EXPECT_EQ(http->waiting(), 0u);
+    pass(61);
+    ASSERT_EQ(http->waiting(), 1u);
+    EXPECT_NE(http->asked().form.at("act_unique_version"), unheard);
+    http->answer(success());
+    EXPECT_EQ(took(), "saw success; ");
+    EXPECT_EQ(game->network.waiting(), 0);
+}
+
 TEST_F(NetworkTest, theServerMayEndTheSession)
 {
     device->settings.lastLoginType = 1;

@@ -79,6 +79,73 @@ TEST_F(TouchTest, aDraggedNodeMayLeaveWhenItsTouchIsCancelled)
     EXPECT_TRUE(root.children().empty());
 }
 
+// A button, and another below it that appears when the first one goes with the tap.
+TEST_F(TouchTest, aSecondTapMeansWhatThePlayerSawThere)
+{
+    const auto opens = [this] { stage.loseDoubleTap(); };
+    const auto asks = [this] { stage.asksServer(); };
+    const auto repeats = [this] { stage.asksServer(), stage.keepDoubleTap(); };
+    const struct {
+        std::function<void()> step;
+        bool goes;
+        double apart;
+        const char* expected;
+    } cases[] = {
+        {opens, true, 0.1, "first "},       {opens, true, 0.4, "first "},        {opens, true, 0.55, "first second "},
+        {opens, false, 0.2, "first "},      {opens, false, 0.3, "first first "}, {asks, true, 0.2, "first "},
+        {asks, true, 0.3, "first second "}, {asks, false, 0.2, "first "},        {repeats, false, 0.1, "first first "},
+        {repeats, true, 0.1, "first "},     {[] {}, true, 0.1, "first second "},
+    };
+    for (const auto& [step, goes, apart, expected] : cases) {
+        Node& second = root.add<Node>().size(100, 100).pos(50, 50);
+        second.onClick([this](const Touch&) { told += "second "; });
+        Node& first = root.add<Node>().size(100, 100).pos(50, 50);
+        first.onClick([&, goes = goes, step = step](const Touch&) {
+            told += "first ";
+            step();
+            if (goes)
+                first.removeSelf();
+        });
+        for (int tap = 0; tap < 2; ++tap) {
+            stage.touchBegan(0, {50, 50});
+            stage.touchEnded(0, {55, 50});
+            pass(apart);
+        }
+        EXPECT_EQ(took(), expected) << apart << " seconds apart";
+        root.removeAllChildren();
+        pass(1);
+    }
+}
+
+TEST_F(TouchTest, whoIsSurprisedByWhatLiesThereNowMayDragItOrTapOnceMore)
+{
+    Node& map = root.add<Node>().size(300, 300).anchor(0, 0);
+    map.onTouch([this](Touch& touch) {
+        if (touch.moved() && distance(touch.at(), touch.finger.start) > 10)
+            touch.takeOver();
+        told += touch.ended() ? "ended; " : touch.cancelled() ? "cancelled; " : "";
+        return true;
+    });
+    const auto closeWindow = [&] {
+        Node& window = root.add<Node>().size(100, 100).pos(50, 50);
+        window.onClick([&](const Touch&) { window.removeSelf(), stage.loseDoubleTap(); });
+        stage.touchBegan(0, {50, 50});
+        stage.touchEnded(0, {50, 50});
+        pass(0.3);
+        stage.touchBegan(0, {50, 50});
+    };
+    closeWindow();
+    stage.touchMoved(0, {80, 50});
+    stage.touchEnded(0, {80, 50});
+    EXPECT_EQ(took(), "ended; ");
+    pass(1);
+    closeWindow();
+    stage.touchEnded(0, {50, 50});
+    stage.touchBegan(0, {50, 50});
+    stage.touchEnded(0, {50, 50});
+    EXPECT_EQ(took(), "cancelled; ended; ");
+}
+
 TEST_F(TouchTest, aListTakesTheTouchFromItsRowsOnceItIsDragged)
 {
     Node& list = root.add<Node>().size(300, 300).anchor(0, 0);

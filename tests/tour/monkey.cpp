@@ -23,7 +23,9 @@ const std::set<std::string> ownBusiness{"FeedAction.ViewAccumulateReward", "Feed
                                         "FriendAction.giftView", "ResourceIslandAction.dailyTaskView",
                                         "UserAction.setClientData"};
 // Who taps twice wants twice as much of these, and hears two lines of the story, each of which is noted.
-const std::set<std::string> repeated{"BuildingAction.expPoolUse", "LordAction.lvUp", "ClientAction.loadingLog"};
+const std::set<std::string> repeated{"BuildingAction.expPoolUse", "LordAction.lvUp",          "ClientAction.loadingLog",
+                                     "HeroAction.lvUpSkill",      "LordAction.lordSkillLvUp", "RideAction.train",
+                                     "FairyAction.fairyCall"};
 constexpr const char* everywhere = "anywhere"; // on the screen, or on a sheet as large
 
 bool isClippedAway(const Node& node, Vec2 at)
@@ -121,7 +123,8 @@ UnsteadyLine::Mishap Monkey::mishapOf(const HttpRequest& request)
     if (isFirst && luck() < 0.08 && mayRefuse)
         fate = Fate::refused;
     else if (isFirst && luck() < 0.002 && !isLed && !cutOff_ && action != "ClientAction.setClientData") {
-        fate = luck() < 0.5 ? Fate::lost : Fate::unanswered;
+        // What goes out without a mask may only look. The game goes on without that, but not without its news.
+        fate = luck() < 0.5 || !visit_.game().loading.held() ? Fate::lost : Fate::unanswered;
         cutOff_ = true;
         note(fate == Fate::lost ? "never arrives" : "is never answered", {action});
     }
@@ -138,7 +141,8 @@ UnsteadyLine::Mishap Monkey::mishapOf(const HttpRequest& request)
     return mishap;
 }
 
-// A request that has got no answer is never passed over: he is told, and may try again or begins anew.
+// Who waits for a request that gets no answer is told, and may try again or begins anew. A look for which he doesn't
+// wait goes out again by itself.
 void Monkey::signInAgain()
 {
     troubled_ = false;
@@ -147,7 +151,16 @@ void Monkey::signInAgain()
         return std::ranges::any_of(std::array{"err_code_2", "err_code_12", "request_kept"},
                                    [this](const char* word) { return visit_.findText(word) != nullptr; });
     };
-    visit_.waitFor("a word about the line", [&] { return isOut() || isTold(); }, 60);
+    constexpr double longest = 60;
+    for (double waited = 0; !isOut() && !isTold() && waited < longest; waited += Visit::moment)
+        visit_.wait();
+    if (!isOut() && !isTold()) {
+        require(!visit_.game().loading.held(), "nobody tells him about the line");
+        fates_.clear();
+        cutOff_ = false;
+        return visit_.waitFor(
+            "what was only looked for", [this] { return visit_.game().network.waiting() == 0; }, 90);
+    }
     const bool mayTry = visit_.findText("request_kept") != nullptr;
     fates_.clear();
     visit_.waitFor("a way to answer", [&] { return isOut() || !visit_.game().stage.touchLocked(); });

@@ -153,6 +153,27 @@ TEST_F(ScrollTest, SaysWhenItIsPulledForAnotherPage)
     }
 }
 
+TEST_F(ScrollTest, PagesComeByThemselvesUntilWhatItShowsOfThemFillsIt)
+{
+    const std::pair<int, int> cases[] = {{5, 1}, {1, 4}, {0, 10}}; // shown of each page, and pages
+    for (const auto& [shown, expected] : cases) {
+        BindableArray<int, int> entries;
+        int pages = 0;
+        QEScrollList& list = put<QEScrollList>({100, 200}, QEScrollList::Options{.row = {{"size", {100, 50}}}});
+        list.onPage(*game, [&](QEScrollList::Page page) {
+            EXPECT_EQ(page, QEScrollList::Page::PAGE_BOTTOM);
+            for (int entry = 0; entry < 5; ++entry)
+                entries.set(5 * pages + entry, entry);
+            ++pages;
+        });
+        list.show(
+            entries, [](ListRow&, int) {}, {}, [&](int entry) { return entry < shown; });
+        pass(2);
+        EXPECT_EQ(pages, expected);
+        list.removeNow();
+    }
+}
+
 TEST_F(ScrollTest, FollowsTheWheelWhereNothingCoversIt)
 {
     UIScrollView& view = put<UIScrollView>({100, 200}, UIScrollView::Options{.length = 300});

@@ -57,27 +57,6 @@ std::string ownerOfStored(const std::string& key)
     return "battle " + key;
 }
 
-// Which shares of a camp's fallen soldiers are dead and wounded; the others get up again. By the type of battle.
-struct LossShares {
-    double dead = 0, hurt = 0;
-
-    static void fields(auto& f)
-    {
-        f("dead", &LossShares::dead);
-        f("hurt", &LossShares::hurt);
-    }
-};
-struct FightingReport {
-    static constexpr auto table = "f_fighting_report";
-    LossShares attacker, defender;
-
-    static void fields(auto& f)
-    {
-        f("1", &FightingReport::attacker);
-        f("2", &FightingReport::defender);
-    }
-};
-
 struct OfType {
     std::optional<BattleType> pk_type, type;
     std::string attack_json, pk_key;
@@ -183,8 +162,7 @@ BattleServerResult resultOf(Call& call, const Fight& fight)
             if (const auto& output = fight.statistics.camps[std::size_t(camp - 1)][std::size_t(slot)].output)
                 result.output[camp][slot] = std::floor(*output);
 
-    const auto type = std::to_string(static_cast<int>(fight.order.battle_type));
-    if (const FightingReport* report = call.table<FightingReport>().find(type)) {
+    if (const FightingReport* report = fightingReport(call.tables(), fight.order.battle_type)) {
         const Town town = townOf(call);
         const int beds = std::max(0, town.hospitalBeds() - town.woundedSoldiers());
         LossShares own = report->attacker;

@@ -10,10 +10,16 @@ namespace vq::server
 namespace
 {
 
+// What a guild alone hears stands among its talk, unless it is for the marquee.
+bool isNews(const ChatRecord& record)
+{
+    return record.isNotice() && (record.chat_type == CHAT_CHANNEL_TYPE::WORLD || record.priority);
+}
+
 void tell(Call& call, const std::string& uid, const std::string& language, const ChatLine& said, Texts* texts)
 {
     const ChatRecord record = toldIn(language, said, texts);
-    if (said.record.isNotice() && said.record.chat_type == CHAT_CHANNEL_TYPE::WORLD)
+    if (isNews(said.record))
         call.push(uid, chat::notices, {{.system = {record}}});
     else
         call.push(uid, chat::message, record);
@@ -50,7 +56,7 @@ const ChatLine& publish(Call& call, std::int64_t gid, ChatLine said, Texts* text
         record.uid_w = call.uid();
         record.name = call.mine<Lord>().name;
     }
-    auto& lines = record.isNotice() && gid == 0 ? board.notices : board.words;
+    auto& lines = isNews(record) ? board.notices : board.words;
     lines.push_back(std::move(said));
     keepNewest(lines, CHAT_MAX_STROE_MSG);
 

@@ -52,9 +52,13 @@ ChatContents contentsFor(Call& call, Texts& texts)
     };
     const ChatBoard& world = boardOf(call, 0);
     const std::int64_t gid = guildFor(call);
-    return {{told(world.notices)},
-            told(world.words),
-            gid == 0 ? std::vector<ChatRecord>() : told(boardOf(call, gid).words)};
+    ChatContents contents{{told(world.notices)}, told(world.words)};
+    if (gid != 0) {
+        const ChatBoard& guild = boardOf(call, gid);
+        std::ranges::move(told(guild.notices), std::back_inserter(contents.system));
+        contents.group = told(guild.words);
+    }
+    return contents;
 }
 
 // A castle grows while nobody asks for anything.

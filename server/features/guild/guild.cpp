@@ -72,10 +72,13 @@ void welcome(Call& call, const Guild& guild, const std::string& uid)
                     .things = guildRules(call.tables()).reward});
 }
 
-void tellOfEnd(Call& call, const std::string& uid)
+// Whoever didn't want it himself hears of it at once, and reads it when he hasn't been there.
+void tellOfEnd(Call& call, const Guild& guild, const std::string& uid, const std::string& letter)
 {
-    if (uid != call.uid())
-        call.push(uid, push::kickedOut, {uid});
+    if (uid == call.uid())
+        return;
+    call.push(uid, push::kickedOut, {uid});
+    writeAbout(call, guild, uid, letter);
 }
 
 // Among members; where nobody plays, nobody listens.
@@ -209,6 +212,12 @@ void writeIntoLog(Call& call, Guild& guild, GuildEvent::Type type, const std::st
     keepNewest(guild.log, longest);
 }
 
+void writeAbout(Call& call, const Guild& guild, const std::string& uid, const std::string& news)
+{
+    sendLetter(call, uid,
+               {.type = MSG_TYPE::GROUP, .subject = news, .content = news + "_text", .words = {asName(guild.name)}});
+}
+
 int advertsLeft(Call& call, Guild& guild)
 {
     if (isNewDay(call, guild.advertDay))
@@ -286,7 +295,7 @@ void release(Call& call, Guild& guild, const std::string& uid)
     writeIntoLog(call, guild, GuildEvent::Type::left, uid);
     constexpr int byHimself = 3, byOthers = 4;
     tellMembers(call, guild, uid, SYSTEM_MSG_TYPE::GUILD_QUIT, uid == call.uid() ? byHimself : byOthers);
-    tellOfEnd(call, uid);
+    tellOfEnd(call, guild, uid, "guild_put_out");
 }
 
 void dissolve(Call& call, Guild& guild)
@@ -294,7 +303,7 @@ void dissolve(Call& call, Guild& guild)
     for (const auto& [uid, post] : guild.members) {
         call.of<Membership>(uid).gid = 0;
         forgetStudies(call, guild, uid);
-        tellOfEnd(call, uid);
+        tellOfEnd(call, guild, uid, "guild_dissolved");
     }
     bookOfGuilds(call).names.erase(guild.gid);
     guild = {};

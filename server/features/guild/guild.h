@@ -71,6 +71,8 @@ bool hasRoom(Call& call, const Guild& guild);
 std::int64_t powerOf(Call& call, Guild& guild);
 int advertsLeft(Call& call, Guild& guild);
 void writeIntoLog(Call& call, Guild& guild, GuildEvent::Type type, const std::string& uid);
+// A letter to somebody about himself and this guild. The news is the key of its subject, and with "_text" of its words.
+void writeAbout(Call& call, const Guild& guild, const std::string& uid, const std::string& news);
 // The uid of its president.
 const std::string& presidentOf(const Guild& guild);
 

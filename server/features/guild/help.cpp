@@ -71,9 +71,10 @@ std::optional<Job> runningJob(Call& call, const std::string& uid, const OpenRequ
     if (isInvented(uid))
         return asked;
     return call.as(uid, [&](Call& his) -> std::optional<Job> {
-        for (const Job& job : townOf(his).jobs())
-            // The next of its kind ends later. One that is moved, or helped along, doesn't.
-            if (job.is(asked) && job.left(his.now()) > 0 && job.end <= it.end_time)
+        const Town town = townOf(his);
+        for (const Job& job : town.jobs())
+            // Builders who have finished one early may be at the next of its kind.
+            if (job.is(asked) && job.left(his.now()) > 0 && town.city.queue.get(job.queue).start_time <= it.start_time)
                 return job;
         return {};
     });

@@ -82,6 +82,7 @@ void transfer(Call& call, const TransferGuild& order)
     postBelow(call, guild, order.fid) = Post::president;
     guild.members.at(call.uid()) = Post::member;
     writeIntoLog(call, guild, GuildEvent::Type::newPresident, order.fid);
+    writeAbout(call, guild, order.fid, "guild_leads");
 }
 
 void kick(Call& call, const OfMember& whom)
@@ -101,7 +102,8 @@ void givePost(Call& call, const GivePost& order)
     const auto seats = seatsOf(call.tables(), order.grade);
     call.require(!seats || std::ranges::count(guild.members | std::views::values, order.grade) < *seats,
                  "guild_post_full");
-    post = order.grade;
+    if (std::exchange(post, order.grade) != order.grade && order.grade == Post::vicePresident)
+        writeAbout(call, guild, order.fid, "guild_deputy");
 }
 
 // ---- What the guild shows

@@ -141,7 +141,7 @@ void complain(Call& call, Dice& dice)
     const Guild* guild = guildOf(call, call.uid());
     if (!guild || isInvented(presidentOf(*guild)))
         return;
-    const std::vector<Match> lords = lordsAbout(call, heroesOf(call, call.uid()), 6);
+    const std::vector<Match> lords = enemiesAbout(call, heroesOf(call, call.uid()), 6);
     if (lords.empty())
         return;
     const std::int64_t level = call.mine<Lord>().lv;

@@ -130,7 +130,7 @@ std::string rivalLord(Call& call, const std::string& id, std::int64_t power)
         if (rowOf(call, other).func_type() == rowOf(call, id).func_type())
             met.insert(keeper.uid);
     std::string invented;
-    for (const Match& match : lordsAbout(call, power, everybody, Among::everybody)) {
+    for (const Match& match : enemiesAbout(call, power, everybody, Among::everybody)) {
         const bool suits = match.heroes >= own * 2 / 5 && match.heroes <= own * 6 / 5;
         if (isInvented(match.uid) ? !invented.empty() : !suits)
             continue;
@@ -162,6 +162,15 @@ void settleIn(Call& call, const std::string& id, PointKeeper keeper)
     keeper.round = roundOf(call);
     call.mine<IslandKeep>().keepers[id] = std::move(keeper);
     call.mine<IslandView>().builds.set(id, std::move(point));
+}
+
+// Who has joined the player's guild leaves the points that he held against him.
+void partFromMates(Call& call)
+{
+    const Guild* guild = guildOf(call, call.uid());
+    for (const auto& [id, keeper] : call.mine<IslandKeep>().keepers)
+        if (guild && guild->members.contains(keeper.uid) && keeper.stays <= call.now())
+            findRival(call, id);
 }
 
 // ---- What points yield
@@ -387,6 +396,16 @@ std::map<std::string, Figures, std::less<>> islandFigures(Call& call)
     return figures;
 }
 
+std::vector<Match> enemiesAbout(Call& call, std::int64_t heroes, std::size_t count, Among among)
+{
+    const Guild* guild = guildOf(call, call.uid());
+    std::vector<Match> lords = lordsAbout(call, heroes, count + (guild ? guild->members.size() : 0), among);
+    if (guild)
+        std::erase_if(lords, [&](const Match& lord) { return guild->members.contains(lord.uid); });
+    lords.resize(std::min(lords.size(), count));
+    return lords;
+}
+
 void findRival(Call& call, const std::string& id)
 {
     const auto power = double(heroesStrength(call));
@@ -422,6 +441,7 @@ void addIslands(Actions& actions)
     actions.keep<IslandDay>();
     actions.on(action::viewIslands, [](Call& call) {
         islandsOf(call);
+        partFromMates(call);
         lookAtIslands(call);
     });
     actions.on(action::refreshIslands, refreshIsland);

@@ -3,6 +3,7 @@
 #include "island/rules/actions.h"
 #include "lord/rules/profile.h"
 #include "server/features/battle/battles.h"
+#include "server/features/world/lords.h"
 
 // Each lord has a map of his own. What he sees of it is his IslandView; this is what he doesn't see.
 
@@ -63,6 +64,8 @@ BattleSide defenceOf(Call& call, const std::string& id);
 // In the battle it is seen as this lord's army.
 void showAs(BattleSide& side, const Lord& lord);
 Items lootOf(Call& call, const std::string& id);
+// Lords as lordsAbout tells them who may raid the player, or be raided by him: nobody does that within a guild.
+std::vector<Match> enemiesAbout(Call& call, std::int64_t heroes, std::size_t count, Among among = Among::invented);
 // Gives the point a new holder for whom the player is a match.
 void findRival(Call& call, const std::string& id);
 // The point is the player's from now on, or falls to another lord.

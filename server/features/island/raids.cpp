@@ -72,7 +72,7 @@ void raid(Call& call, const AutoFight& fightOut)
         return;
     const std::string mine = targetOf(call);
     const std::int64_t power = mine.empty() ? powerAtHome(call, call.uid()) : powerAt(call, mine);
-    const std::vector<Match> lords = lordsAbout(call, power, 12);
+    const std::vector<Match> lords = enemiesAbout(call, power, 12);
     if (lords.empty())
         return;
     const std::string attacker = lords[Call::roll(lords.size())].uid;

@@ -236,11 +236,10 @@ void cheer(Call& call, const CheerFriend& whom)
     call.require(own.guests.contains(uid));
     const std::int64_t today = dayOf(call);
     call.require(std::exchange(own.cheered[uid], today) != today, "Invitation_tips2");
-    if (!isInvented(uid))
-        sendLetter(call, uid,
-                   {.subject = "invite_cheer_subject",
-                    .content = "invite_cheer_content",
-                    .words = {asName(call.mine<Lord>().name)}});
+    sendLetter(call, uid,
+               {.subject = "invite_cheer_subject",
+                .content = "invite_cheer_content",
+                .words = {asName(call.mine<Lord>().name)}});
 }
 
 // ---- Codes of gifts

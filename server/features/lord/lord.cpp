@@ -224,7 +224,12 @@ void addLord(Actions& actions)
 
     actions.on(action::viewStamina, answerStamina);
     actions.on(action::eat, [](Call& call, const GainStamina& food) {
+        // He eats by what he was told last. What has come back since then takes the room that is left.
+        Lord& lord = call.mine<Lord>();
+        const int unheard = std::max(0, lord.power - call.mine<Upkeep>().told);
+        lord.power = lord.power - unheard;
         call.grant({{"P", takeStamina(call, food)}});
+        lord.power = std::min(staminaRule(call.tables()).power_max, lord.power + unheard);
         answerStamina(call);
     });
 

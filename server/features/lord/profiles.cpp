@@ -62,8 +62,7 @@ ProfileLord profileOfLord(Call& call)
 ProfileHero profileOfHero(Call& call, const Hero& hero, const LordAttributes& lord)
 {
     const UnitBonus bonus = heroBonus(lord, call.table<HeroKind>().at(hero.id).hero_coe);
-    Attributes has = ownAttributes(call.tables(), hero);
-    has.add(wornAttributes(call.tables(), hero));
+    const Attributes has = allAttributes(call.tables(), hero);
     return {.lv = hero.lv,
             .sword = hero.sword,
             .quality = hero.quality,

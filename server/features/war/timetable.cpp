@@ -36,6 +36,13 @@ struct WarBook {
     static void fields(auto& f) { f("last", &WarBook::last); }
 };
 
+// When the last war ended for which a lord had his part of a guild's prize.
+struct PrizeInWar {
+    static constexpr auto block = "prize_in_war";
+    std::int64_t last = 0;
+    static void fields(auto& f) { f("last", &PrizeInWar::last); }
+};
+
 struct ThatWar {
     std::int64_t war = 0;
     static void fields(auto& f) { f("war", &ThatWar::war, needed); }
@@ -62,10 +69,28 @@ double mismatch(Call& call, Guild& one, Guild& other)
            ratio(all(one) / double(one.members.size()), all(other) / double(other.members.size()));
 }
 
+// Nobody leads a war on once his guild has been dissolved, and the others would wait there for ever.
+void endDeserted(Call& call)
+{
+    for (const Guild* waiting : allGuilds(call)) {
+        War& war = warOf(call, placeInWar(call, waiting->gid));
+        const bool isWanted = war.isOn(call.now()) || std::ranges::any_of(war.sides, [&](const auto& side) {
+                                  const Guild* guild = findGuild(call, side.second.gid);
+                                  return guild && isPlayed(*guild);
+                              });
+        if (isWanted)
+            continue;
+        for (const auto& [group, side] : war.sides)
+            placeInWar(call, side.gid) = 0;
+        war.sides.clear();
+    }
+}
+
 // Guilds that somebody plays stay together. The others change from war to war: those come who are the best match for
 // the first.
 void gather(Call& call, War& war, Guild& first)
 {
+    endDeserted(call);
     std::vector<Guild*> sides{&first};
     for (const auto& [group, side] : war.sides) {
         Guild* guild = findGuild(call, side.gid);
@@ -156,17 +181,26 @@ std::int64_t untilNextPhase(const War& war, std::int64_t now)
     return ends.at(std::size_t(phaseOf(war, now))) - now;
 }
 
-// What took place while nobody looked is no news.
-void tellWorld(Call& call, std::int64_t moment, int id, Value fields = Value::object())
+// Tells those who fight against each other. What took place while nobody looked is no news.
+void tellSides(Call& call, const War& war, std::int64_t moment, int id, const Value& fields = Value::object())
 {
     constexpr std::int64_t news = 600;
-    if (call.now() - moment < news)
-        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GUILD_WAR_ATV, .id = id, .fields = std::move(fields)});
+    std::vector<const Guild*> fighting;
+    for (const auto& [group, side] : war.sides)
+        if (const Guild* guild = findGuild(call, side.gid))
+            fighting.push_back(guild);
+    if (call.now() - moment >= news || fighting.size() < 2)
+        return;
+    for (const Guild* guild : fighting)
+        if (isPlayed(*guild))
+            raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GUILD_WAR_ATV, .id = id, .fields = fields, .gid = guild->gid});
 }
 constexpr int begins = 40, isOver = 41; // the notices' rows
 
 // ---- How it ends
 
+// A guild has its prize at most once in a pause and a voting, and so has a lord who goes from one to another. For his
+// own deeds he is always paid.
 void pay(Call& call, const WarField& field)
 {
     constexpr std::array prizes{80, 50, 30, 20};
@@ -176,14 +210,23 @@ void pay(Call& call, const WarField& field)
         if (isInvented(lord.uid_w) || (lord.score == 0 && !field.war.warriors.at(lord.uid_w).isHere))
             continue;
         const auto guild = std::ranges::find(told.group_ranking, lord.g_name, &RankedGuild::g_name);
-        const std::int64_t coins = prizes.at(std::size_t(guild->rank - 1)) + lord.score / pointsForCoin;
-        const std::int64_t sacks = std::ssize(prizes) + 1 - guild->rank;
+        Items things;
+        if (const std::int64_t coins = lord.score / pointsForCoin; coins > 0)
+            things["UWC"] = coins;
+        std::int64_t& lastPrize = call.of<PrizeInWar>(lord.uid_w).last;
+        const bool hasPrize = field.war.start - lastPrize >= pause + voting;
+        if (hasPrize) {
+            lastPrize = field.war.end();
+            const std::int64_t sacks = std::ssize(prizes) + 1 - guild->rank;
+            things["UWC"] += prizes.at(std::size_t(guild->rank - 1));
+            things["FS1"] = hammersWithASack * sacks, things["RES17"] = things["RES2"] = sacks;
+        }
         sendLetter(call, lord.uid_w,
                    {.type = MSG_TYPE::GROUP,
                     .subject = "guild_war_letter",
-                    .content = "guild_war_letter_text",
+                    .content = hasPrize ? "guild_war_letter_text" : "guild_war_letter_again",
                     .words = {asName(lord.g_name), std::to_string(guild->rank), std::to_string(lord.score)},
-                    .things = {{"UWC", coins}, {"FS1", hammersWithASack * sacks}, {"RES17", sacks}, {"RES2", sacks}}});
+                    .things = things});
         if (guild->rank == 1)
             call.as(lord.uid_w, [](Call& his) { grantTitles(his, "union_war", 1); });
     }
@@ -194,7 +237,7 @@ void conclude(Call& call, War& war, WarField& field)
     war.last = field.standings();
     field.tellAll(war::over, {std::int32_t(war.last.group_ranking.front().gid)});
     pay(call, field);
-    tellWorld(call, war.end(), isOver, {{"g_name", war.last.group_ranking.front().g_name}});
+    tellSides(call, war, war.end(), isOver, {{"g_name", war.last.group_ranking.front().g_name}});
 
     // Of a long time in which nobody was there only the end takes place.
     const std::int64_t from = std::max(war.end(), call.now() - pause - voting);
@@ -366,7 +409,7 @@ void follow(Call& call, War& war, WarHost& host)
             return;
         if (war.fought == 0) {
             WarField(call, war, host).muster();
-            tellWorld(call, war.start, begins);
+            tellSides(call, war, war.start, begins);
         }
         WarField field(call, war, host);
         field.pass(std::min(call.now(), war.end()));

@@ -83,13 +83,12 @@ void give(Call& call, const Guild& guild, Share& share, const std::string& chest
                    .f_status = statusOf(guild.members.at(call.uid())),
                    .status = statusOf(guild.members.at(to))});
     keepNewest(log, remembered);
-    if (!isInvented(to))
-        sendLetter(call, to,
-                   {.type = MSG_TYPE::GROUP,
-                    .subject = "world_boss_chest",
-                    .content = "world_boss_chest_text",
-                    .words = {asName(call.mine<Lord>().name), "item_name_" + chest},
-                    .things = {{chest, 1}}});
+    sendLetter(call, to,
+               {.type = MSG_TYPE::GROUP,
+                .subject = "world_boss_chest",
+                .content = "world_boss_chest_text",
+                .words = {asName(call.mine<Lord>().name), "item_name_" + chest},
+                .things = {{chest, 1}}});
 }
 
 // One after the other, for as long as there are chests.
@@ -107,14 +106,14 @@ void payLords(Call& call, const Hunt& hunt, const BossReward& reward)
 {
     int place = 0;
     for (const auto& [uid, harm] : lordsByHarm(hunt))
-        if (const Items things = rewardOf(reward.person, ++place, hunt.level()); !isInvented(uid) && !things.empty())
+        if (const Items things = rewardOf(reward.person, ++place, hunt.level()); !things.empty())
             sendLetter(call, uid,
                        {.type = MSG_TYPE::ACTIVITY,
                         .subject = "world_boss_place",
                         .content = "world_boss_place_text",
                         .words = {nameOf(hunt), std::to_string(place)},
                         .things = things});
-    if (!hunt.lastBlow.empty() && !isInvented(hunt.lastBlow) && !reward.kill.empty())
+    if (!hunt.lastBlow.empty() && !reward.kill.empty())
         sendLetter(call, hunt.lastBlow,
                    {.type = MSG_TYPE::ACTIVITY,
                     .subject = "world_boss_last_blow",

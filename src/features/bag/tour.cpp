@@ -110,7 +110,7 @@ void uses(Visit& visit)
 void diamonds(Visit& visit)
 {
     const int tooMany = static_cast<int>(visit.game().user.getItem("D")) + 120;
-    const Spending hurry{.num = tooMany, .tips = "Let the builders work through the night?", .promptKey = "tour"};
+    const auto hurry = [tooMany] { return Spending{tooMany, "Let the builders work through the night?", "tour"}; };
     visit.stop("", [&](Game& game) { spendDiamonds(game, hurry, game, [] {}); });
     visit.tap("btn_msgbox_confirm");
     visit.picture("short");

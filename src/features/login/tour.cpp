@@ -26,9 +26,40 @@ void guestAgain(Visit& visit)
     visit.tap("google");
     visit.picture("leaves");
     visit.tapText("word_cancel");
-    replaceFile(visit.device().folder / "secrets", "{}");
+    const std::filesystem::path secrets = visit.device().folder / "secrets";
+    Value kept = Value::parse(readFile(secrets));
+    replaceFile(secrets, "{}");
     visit.tap("guest");
     visit.picture("lost");
+
+    // He begins another, and then it is found again.
+    visit.tapText("word_ok");
+    visit.waitFor("the choice of a lord", [&] { return !visit.game().user.hasSelectLord(); });
+    visit.game().user.initData({{"lord", Visit::firstLord}});
+    visit.waitFor("the city", [&] { return visit.game().scenes.getScene()->getSceneId() == User::cityScene; });
+    kept.update(Value::parse(readFile(secrets)));
+    replaceFile(secrets, kept.dump());
+    visit.game().restart();
+    visit.wait();
+    visit.tap("guest");
+    visit.picture("castles");
+
+    // The system has locked away the key to the one that he played last. A phone doesn't wait for his tap.
+    const std::string accounts = kept["GUEST_ACCOUNT"];
+    kept["account." + accounts.substr(0, accounts.find(' '))] = nullptr;
+    replaceFile(secrets, kept.dump());
+    dynamic_cast<DesktopPlatform&>(*visit.device().platform).channel = "GooglePlay";
+    visit.game().restart();
+    visit.wait();
+    visit.picture("locked");
+}
+
+void signedOut(Visit& visit)
+{
+    visit.game().network.setToken("of an earlier sign-in");
+    visit.get<LoginMgr>().getServerInfo();
+    visit.wait(2);
+    visit.picture("");
 }
 
 // The sign-in of another build.
@@ -109,6 +140,7 @@ const Walk walks[] = {
     {"sign-in-id", Walk::atSignIn, lastUser},
     {"sign-in-developer", Walk::atSignIn, developer},
     {"sign-in-guest", Walk::guest, guestAgain},
+    {"sign-in-elsewhere", Walk::guest, signedOut},
     {"server", Walk::guest, worlds},
     {"update", Walk::guest, update},
 };

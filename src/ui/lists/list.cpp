@@ -9,6 +9,7 @@ namespace
 {
 
 constexpr float pageTurn = 100;
+constexpr int mostPages = 10; // that come without a pull: who always has more to tell isn't asked for ever
 constexpr int arrangeTag = 4120;
 constexpr int glideTag = 4122;
 constexpr int fadeTag = 4123;
@@ -86,6 +87,9 @@ void QEScrollList::begin(Source source)
     guess_ = {};
     changed_ = true;
     scrollTo({}); // which arranges all
+    asked_ = 0;
+    if (!hasRoom_.empty())
+        arrangeSoon();
 }
 
 void QEScrollList::changed(const std::string& key)
@@ -94,7 +98,7 @@ void QEScrollList::changed(const std::string& key)
         row->stale_ = row->stale_ || row->key_ == key;
     // Many writes may follow each other, and are shown together.
     if (!std::exchange(changed_, true))
-        performWithDelay([this] { arrangeSoftly(); }, 0, arrangeTag);
+        arrangeSoon();
 }
 
 void QEScrollList::refresh()
@@ -157,13 +161,15 @@ void QEScrollList::toBottom()
 
 void QEScrollList::onPage(Owner& owner, std::function<void(Page)> step)
 {
-    onPulled(owner, [this, step = std::move(step)](Vec2 past) {
+    onPulled(owner, [this, step](Vec2 past) {
         const float by = turned(past).x;
-        if (std::abs(by) > pageTurn)
-            step(vertical() ? by < 0 ? Page::PAGE_TOP : Page::PAGE_BOTTOM
-                 : by < 0   ? Page::PAGE_LEFT
-                            : Page::PAGE_RIGHT);
+        if (std::abs(by) <= pageTurn)
+            return;
+        asked_ = 0;
+        step(vertical() ? by < 0 ? Page::PAGE_TOP : Page::PAGE_BOTTOM : by < 0 ? Page::PAGE_LEFT : Page::PAGE_RIGHT);
     });
+    hasRoom_.bind(owner, [this, step] { step(vertical() ? Page::PAGE_BOTTOM : Page::PAGE_RIGHT); });
+    arrangeSoon();
 }
 
 void QEScrollList::onResize()
@@ -218,6 +224,14 @@ void QEScrollList::arrangeSoftly()
             row->pos(place + way).run(ease(Ease::sineOut, moveTo(rowMoveTime, place)), glideTag);
         }
     }
+    // A page may be short, or hold little of what is shown here.
+    if (turned(content().size().vec()).x < turned(size().vec()).x && asked_++ < mostPages)
+        hasRoom_.raise();
+}
+
+void QEScrollList::arrangeSoon()
+{
+    performWithDelay([this] { arrangeSoftly(); }, 0, arrangeTag);
 }
 
 // Takes the entries as they are now. Rows stay with the entry that they stand for.

@@ -112,7 +112,8 @@ public:
     void scrollToItem(std::string_view key, At where = At::middle);
     void toBottom();
 
-    // The player pulled the list more than 100 units past an end, for lists that get their next page then.
+    // For lists that get their next page then: the player pulled the list more than 100 units past an end, or the
+    // entries that it shows leave room for others.
     enum class Page { PAGE_LEFT = 1, PAGE_RIGHT, PAGE_TOP, PAGE_BOTTOM };
     void onPage(Owner& owner, std::function<void(Page)> step);
 
@@ -141,6 +142,7 @@ private:
     void changed(const std::string& key);
     void arrange();
     void arrangeSoftly();
+    void arrangeSoon();
     void read();
     void flow();
     std::pair<std::size_t, std::size_t> inSight() const;
@@ -167,6 +169,8 @@ private:
     std::vector<std::unique_ptr<ListRow>> spare_;
     bool changed_ = false;
     bool arranging_ = false;
+    Signal<> hasRoom_;
+    int asked_ = 0; // how often by itself, since the list was shown or pulled
 };
 
 // ---- How each holder gives its entries

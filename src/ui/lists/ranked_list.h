@@ -58,7 +58,7 @@ std::string nameWithWorld(const std::string& name, const std::string& uid, std::
 //     { "ranking": "ranks", "at": ["centre", "centre"], "size": ["full-16", "full-16"],
 //       "columns": [{ "title": "dungeons_lord", "part": 2.5 }, { "title": "word_grade" }], "empty": "arena_nobody" }
 //
-// The view says where the pages come from. The next one is asked for when the player pulls the list past its end, and
+// The view says where the pages come from. The next one is asked for when it is wanted (see QEScrollList::onPage), and
 // an answer that comes after the list shows something else is lost with its owner:
 //
 //     part<RankedList>("ranks").show(game, [this](int page, Owner& asking) {

@@ -51,15 +51,16 @@ void offer(Game& game, Node& asker, const Sale& sale)
         return;
     if (sale.promptKey.empty())
         return sale.buy();
-    const auto& [coin, num] = *sale.price.begin();
-    spendDiamonds(game,
-                  {.num = int(num),
-                   .tips = tr("sale_question", namesOf(sale.goods), Markup{priceText(game, sale.price)}),
-                   .promptKey = sale.promptKey,
-                   .coin = coin,
-                   .priceInTips = sale.price.size() > 1,
-                   .about = sale.about},
-                  asker, sale.buy);
+    const auto spending = [&game, sale] {
+        const auto& [coin, num] = *sale.price.begin();
+        return Spending{.num = int(num),
+                        .tips = tr("sale_question", namesOf(sale.goods), Markup{priceText(game, sale.price)}),
+                        .promptKey = sale.promptKey,
+                        .coin = coin,
+                        .priceInTips = sale.price.size() > 1,
+                        .about = sale.about ? sale.about() : Value()};
+    };
+    spendDiamonds(game, spending, asker, sale.buy);
 }
 
 }

@@ -28,10 +28,10 @@ public:
         showPrice("D", missing_.needDiamond);
         showPrice("G", missing_.needGold);
         button("buy").onClicked([this] {
-            const Spending spending{.num = static_cast<int>(missing_.needDiamond),
-                                    .tips = "castle_upgradeImm",
-                                    .promptKey = missing_.promptKey};
-            spendDiamonds(game, spending, *this, [this] { send(); });
+            const auto offer = [this] {
+                return Spending{static_cast<int>(missing_.needDiamond), "castle_upgradeImm", missing_.promptKey};
+            };
+            spendDiamonds(game, offer, *this, [this] { send(); });
         });
         closeWithout(agreed);
     }

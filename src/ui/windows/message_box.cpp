@@ -152,6 +152,14 @@ void QEMsgBox::setString(std::string_view keyOrText)
     message_->pos(room.width / 2, (room.height + used) / 2);
 }
 
+void QEMsgBox::renew(const MsgBoxOptions& question)
+{
+    options_.moreText = question.moreText;
+    setString(question.text);
+    if (question.needItem)
+        buttons_.front()->setLabelString(std::to_string(question.needItem->num));
+}
+
 void QEMsgBox::onAnswer(Owner& owner, MsgBoxHandler answered)
 {
     answered_.bind(owner, std::move(answered));

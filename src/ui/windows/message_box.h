@@ -82,6 +82,8 @@ public:
     // For links in it.
     QERichText& message() { return *message_; }
     void setString(std::string_view keyOrText);
+    // The same question in other words, or at another price.
+    void renew(const MsgBoxOptions& question);
 
 protected:
     bool onCloseView() override;

@@ -6,19 +6,26 @@
 namespace vq
 {
 
-// What diamonds are to be spent on.
+// What diamonds are to be spent on, as it stands at this moment.
 struct Spending {
     int num = 0;
-    std::string tips;               // the question
-    std::string promptKey;          // the player may ask not to hear it again
-    std::string coin = "D";         // whoever asks for another one has seen to it that the player has enough
-    bool priceInTips = false;       // more than one thing is paid, so the button names no price
-    std::function<Value()> about{}; // the question ends when that changes: see endWith
+    std::string tips;         // the question
+    std::string promptKey;    // the player may ask not to hear it again
+    std::string moreTips{};   // in green below it
+    std::string coin = "D";   // whoever asks for another one has seen to it that the player has enough
+    bool priceInTips = false; // more than one thing is paid, so the button names no price
+    Value about{};            // what is paid for, where that can change or end meanwhile
+    std::string viewId = "app.city.view.UserDiamondTips"; // the question's name for the guide
+
+    bool operator==(const Spending&) const = default;
 };
 
 // Asks the player, and then goes on if he has the diamonds; if not, he is shown the way to more. Gives the question,
 // unless he has waived it.
-QEMsgBox* spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::function<void()> ensure);
+//
+// `offer` is asked anew for as long as the question stands, and once more at his yes: so nobody pays more than he has
+// read, or for something else. A lower price is shown; a higher one, or another `about`, ends the question.
+QEMsgBox* spendDiamonds(Game& game, std::function<Spending()> offer, Owner& owner, std::function<void()> ensure);
 
 // Does at once, for diamonds, what would take time: a caption and its price.
 class QEUseDiamondBtn : public QEButton
@@ -44,14 +51,14 @@ public:
 
     // `ensure` follows once the player has agreed and has the diamonds.
     void onBought(Game& game, std::function<void()> ensure);
-    // For a button that serves one thing after another.
-    void setOffer(Spending spending);
-    void setNum(int num);
-    int getNum() const { return spending_.num; }
-    void setTips(std::string text) { spending_.tips = std::move(text); }
+    // For a button that serves one thing after another. It shows the price as it is at any time.
+    void setOffer(std::function<Spending()> offer);
 
 private:
-    Spending spending_;
+    void showPrice();
+
+    std::function<Spending()> offer_;
+    int shown_ = 0;
     std::string nilTips_;
 };
 

@@ -82,6 +82,43 @@ TEST_F(BagScreenTest, rewardsComeOneAfterTheOtherAndNeverEmpty)
     EXPECT_EQ(heard, "nothing first ");
 }
 
+TEST_F(BagScreenTest, theTapThatSendsARewardAwayTapsNothingElse)
+{
+    BaseScene& scene = *game->scenes.getScene();
+    int collected = 0;
+    scene.add<Node>().size(scene.size()).anchor(0, 0).onClick([&](const Touch&) { ++collected; });
+    const Vec2 there{100, 600}, elsewhere{500, 600};
+    const auto tap = [&](Vec2 at) {
+        game->stage.touchBegan(0, at);
+        pass(0.1);
+        game->stage.touchEnded(0, at);
+        pass(0.7);
+        return std::exchange(collected, 0);
+    };
+    const auto reward = [&] {
+        showRewards(*game, {{{"G", 5}}});
+        pass(0.5);
+    };
+    EXPECT_EQ(tap(there), 1);
+    reward(), reward();
+    EXPECT_EQ(tap(elsewhere), 0);
+    EXPECT_EQ(icons(), "G ");
+    EXPECT_EQ(tap(elsewhere), 0) << "a tap that only sends a reward away was for nothing there";
+    EXPECT_EQ(icons(), "");
+    reward(), reward();
+    EXPECT_EQ(tap(there), 1) << "he collects one thing after another";
+    EXPECT_EQ(tap(there), 1);
+    EXPECT_EQ(tap(elsewhere), 1);
+
+    game->promptKeys.confirmed("hurry", true);
+    reward();
+    EXPECT_FALSE(game->promptKeys.isDoNotPrompt("hurry"));
+    scene.createGuideMask();
+    scene.setGuideRect(scene.bounds());
+    EXPECT_EQ(tap(there), 1) << "the guide has shown him this";
+    EXPECT_TRUE(game->promptKeys.isDoNotPrompt("hurry"));
+}
+
 TEST_F(BagScreenTest, aHerosBarShowsHowFarHeHasCome)
 {
     auto& heroes = game->get<HeroMgr>().heroes.had;
@@ -131,7 +168,8 @@ TEST_F(BagScreenTest, whatFollowsARewardOutlivesTheSceneButNotItsOwner)
 TEST_F(BagScreenTest, whoLacksTheDiamondsKeepsHisTickOnlyOnTheWayToMore)
 {
     for (const bool goes : {false, true}) {
-        spendDiamonds(*game, {.num = 5, .promptKey = "hurry"}, *game, [] {});
+        spendDiamonds(
+            *game, [] { return Spending{.num = 5, .promptKey = "hurry"}; }, *game, [] {});
         pass(0.5);
         QEMsgBox& box = *onScreen<QEMsgBox>().at(0);
         onScreen<QECheckBoxGroup>().at(0)->setCheckedAt(0);
@@ -142,13 +180,51 @@ TEST_F(BagScreenTest, whoLacksTheDiamondsKeepsHisTickOnlyOnTheWayToMore)
     }
 }
 
+// A lower price is shown; before a higher one, or for another thing, the question ends.
+TEST_F(BagScreenTest, nobodyPaysMoreThanHeHasReadNorForSomethingElse)
+{
+    struct Case {
+        Spending meanwhile;
+        const char *price, *bought, *told;
+    };
+    const Case cases[] = {{{.num = 30, .tips = "Now?", .about = 1}, "30", "bought", ""},
+                          {{.num = 41, .about = 1}, "", "", "msg price_rose; "},
+                          {{.num = 30, .about = 2}, "", "", "msg sale_over; "}};
+    game->user.score().set("D", 30); // enough for the lower price only
+    for (const auto& [meanwhile, price, bought, told] : cases)
+        for (const bool inTheSameMoment : {false, true}) {
+            Owner asking;
+            Spending now{.num = 40, .tips = "Buy?", .promptKey = "thing", .about = 1};
+            spendDiamonds(
+                *game, [&now] { return now; }, asking, [&] { heard = "bought"; });
+            pass(0.5);
+            const Vec2 yes = onScreen<QEMsgBox>().at(0)->getButtonByIndex(1)->worldBounds().centre();
+            onScreen<QECheckBoxGroup>().at(0)->setCheckedAt(0);
+            now = meanwhile;
+            now.promptKey = "thing";
+            if (!inTheSameMoment) {
+                pass(0.5);
+                ASSERT_EQ(onScreen<QEMsgBox>().size(), *price ? 1u : 0u);
+                if (*price)
+                    EXPECT_EQ(onScreen<QEMsgBox>()[0]->getButtonByIndex(1)->label().text(), price);
+            }
+            game->stage.tap(yes);
+            EXPECT_EQ(std::exchange(heard, {}), bought);
+            EXPECT_EQ(took(), told);
+            EXPECT_EQ(game->promptKeys.isDoNotPrompt("thing"), *bought != 0);
+            game->promptKeys.confirmed("thing", false);
+            pass(0.5);
+        }
+}
+
 TEST_F(BagScreenTest, onlyAPriceInDiamondsIsComparedWithThem)
 {
     const std::pair<Spending, const char*> cases[] = {
         {{.num = 5, .coin = "SF"}, "bought"}, {{.num = 5, .priceInTips = true}, ""}, {{.num = 5}, ""}};
     for (const auto& [spending, outcome] : cases) {
         Owner asking;
-        spendDiamonds(*game, spending, asking, [&] { heard = "bought"; });
+        spendDiamonds(
+            *game, [spending] { return spending; }, asking, [&] { heard = "bought"; });
         pass(0.5);
         ASSERT_EQ(onScreen<QEMsgBox>().size(), 1u);
         game->stage.tap(onScreen<QEMsgBox>()[0]->getButtonByIndex(1)->worldBounds().centre());

@@ -180,6 +180,20 @@ TEST_F(Shopper, aLateStoreIsHeardByTheGameThatIsThere)
     EXPECT_EQ(consumed(), 1);
 }
 
+TEST_F(Shopper, whoPaysAmidAGapIsToldThatHisPurchaseIsKept)
+{
+    const std::int64_t before = diamonds();
+    UnsteadyLine& line = UnsteadyLine::of(visit.device());
+    charge().buyItem(smallest, 128);
+    visit.wait();
+    line.mishap = [](const HttpRequest&) { return UnsteadyLine::Mishap{.lost = true}; };
+    visit.tap("btn_msgbox_confirm", 8);
+    EXPECT_TRUE(visit.findText(tr("err_code_12") + "<br/>" + tr("purchase_kept")));
+    line.mishap = {};
+    visit.comeBack();
+    EXPECT_EQ(diamonds(), before + 128);
+}
+
 // The server has given the goods, but nobody heard of it.
 TEST_F(Shopper, whatCameWithoutAWordIsNamedOnce)
 {

@@ -1,4 +1,5 @@
 #include "chat/model/chat_mgr.h"
+#include "guild/model/guild_mgr.h"
 #include "server/engine/server.h"
 #include "server/features/chat/notices.h"
 #include "tour/companion.h"
@@ -135,6 +136,30 @@ TEST(Chat, newsWaitsUntilNoWindowIsOpen)
     visit.pass(310);
     visit.tap("frame_close");
     EXPECT_FALSE(visit.find("marquee/bar")) << "that is no news any more";
+}
+
+// Whatever a server tells to whom.
+TEST(Chat, nobodyIsCalledToWhatIsClosedToHim)
+{
+    const auto announce = [](Visit& visit, SYSTEM_MSG_TYPE type) {
+        visit.get<ChatMgr>().announce({.type = int(type), .priority = 2});
+        visit.wait();
+        return visit.find("marquee/bar") != nullptr;
+    };
+    Visit young;
+    for (const SYSTEM_MSG_TYPE call :
+         {SYSTEM_MSG_TYPE::ARENA_BILL_NEAR, SYSTEM_MSG_TYPE::WORLD_BOSS_ACTIVITY, SYSTEM_MSG_TYPE::GUILD_WAR_ATV})
+        EXPECT_FALSE(announce(young, call));
+
+    Visit visit("guildLeader");
+    visit.tap("btn_bag");
+    announce(visit, SYSTEM_MSG_TYPE::GUILD_WAR_ATV);
+    visit.get<GuildMgr>().doDisMiss();
+    visit.wait();
+    visit.tap("frame_close");
+    EXPECT_FALSE(visit.find("marquee/bar")) << "without a guild it is no war of his";
+    EXPECT_FALSE(announce(visit, SYSTEM_MSG_TYPE::GUILD_WAR_ATV));
+    EXPECT_TRUE(announce(visit, SYSTEM_MSG_TYPE::ARENA_BILL_NEAR));
 }
 
 TEST(Chat, goesOnWithoutItsLine)

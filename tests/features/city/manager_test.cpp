@@ -139,6 +139,33 @@ TEST_F(CityManager, DiamondsFinishEachKindOfJobForItsPrice)
         EXPECT_EQ(heard[event], 1) << event;
 }
 
+// The same order buys the next level once its job is over: it goes out no more, and not again.
+TEST_F(CityManager, AnOrderToFinishAJobBuysNoFurtherLevel)
+{
+    for (const JobKind kind : {JobKind::soldierUpgrade, JobKind::research})
+        for (const bool isCutOff : {false, true}) {
+            comeAs("city_busy");
+            const Job job = running(kind);
+            visit->pass(double(job.left(town().now)) - 4);
+            const std::int64_t diamonds = held("D");
+            int lost = isCutOff ? 2 : 0;
+            UnsteadyLine::of(visit->device()).mishap = [&lost, isCutOff](const HttpRequest& request) {
+                const bool isOrder = request.url.ends_with("soldierLvUp") || request.url.ends_with("StudyTech");
+                const bool isLate = isOrder ? lost-- > 0 : !isCutOff;
+                return UnsteadyLine::Mishap{.late = isLate ? 16.0 : 0.0, .lost = isOrder && isLate};
+            };
+            if (!isCutOff)
+                city().dismiss("S4", 1, false, *this); // the order waits for its answer
+            city().finishNow(running(kind), *this);
+            visit->wait(40);
+            if (isCutOff)
+                visit->comeBack(); // nobody knew whether it had been done
+            const int level = kind == JobKind::research ? town().techLv(job.subject) : town().soldierLv(job.subject);
+            EXPECT_EQ(level, job.amount) << isCutOff;
+            EXPECT_EQ(held("D"), diamonds) << isCutOff;
+        }
+}
+
 TEST_F(CityManager, AJobMovesWithItsBuildingAndACureShrinksWithItsPatients)
 {
     comeAs("city_busy");

@@ -1,6 +1,7 @@
 #include "city/model/city_mgr.h"
 #include "city/rules/army.h"
 #include "city/view/dialogs/effect_desc.h"
+#include "city/view/dialogs/jobs.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "lord/model/stamina_mgr.h"
@@ -80,6 +81,51 @@ TEST(CityWindows, NobodyIsAskedForDiamondsThatWouldNotHelp)
     const BaseView* window = visit.views().top();
     visit.tap("now", 0.3);
     EXPECT_EQ(visit.views().top(), window);
+}
+
+// He has read what it costs to raise a building at once, and loses what it takes before he says yes.
+TEST(CityWindows, AQuestionForDiamondsEndsWhenItsPriceRises)
+{
+    Visit visit("city_young");
+    visit.views().closeAll();
+    CityMgr& city = visit.get<CityMgr>();
+    const std::int64_t diamonds = visit.game().books.count("D");
+    tapRing(visit, "B20", "upgrade");
+    visit.tap("now", 0.3);
+    ASSERT_TRUE(visit.find("btn_msgbox_confirm"));
+    const auto price = city.town().getNeedDiamond(city.town().planUpgrade(slotAt(visit, "B20")).value());
+    city.upgrade(slotAt(visit, "B3"), false, city); // takes stone, which is short already
+    visit.wait(0.5);
+    ASSERT_GT(city.town().getNeedDiamond(city.town().planUpgrade(slotAt(visit, "B20")).value()), price);
+    EXPECT_FALSE(visit.find("btn_msgbox_confirm"));
+    EXPECT_TRUE(visit.findText("price_rose"));
+    EXPECT_EQ(visit.game().books.count("D"), diamonds);
+}
+
+// An ally's help makes it cheaper, and its last minutes cost nothing.
+TEST(CityWindows, AQuestionToFinishAJobFollowsIt)
+{
+    Visit visit("city_busy");
+    CityMgr& city = visit.get<CityMgr>();
+    const int wall = slotAt(visit, "B2");
+    const auto job = [&] { return city.town().buildingAt(wall).value(); };
+    const auto price = [&] { return city.town().getNeedDiamond(job()); };
+    const std::int64_t before = price();
+    askToFinish(visit.game(), job());
+    visit.wait(0.5);
+    city.speedUp(job(), "SPDB1", 9, city);
+    visit.wait(1);
+    ASSERT_LT(price(), before);
+    EXPECT_TRUE(visit.findText(tr("word_uI", price())));
+    visit.back();
+
+    const std::int64_t diamonds = visit.game().books.count("D");
+    askToFinish(visit.game(), city.town().getTimeQueue().at(1));
+    visit.wait(0.5);
+    EXPECT_TRUE(visit.findText(tr("word_uI", 0)));
+    visit.tap("btn_msgbox_confirm");
+    EXPECT_EQ(city.town().getTimeQueue().size(), 1u);
+    EXPECT_EQ(visit.game().books.count("D"), diamonds);
 }
 
 TEST(CityWindows, TheSecondCrewIsHiredForLongerWhenItWouldLeaveTooSoon)

@@ -180,10 +180,11 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
     EXPECT_GT(analyse(tables, start, boundless, seen).h_total_damage, 0);
     EXPECT_EQ(analyse(tables, start, {}, seen, enemyCamp).camps[0].teams.at(0).soldier_id, "S2");
 
-    // A duel costs nobody anything, and both sides count as they were seen. Elsewhere some of his own get up again.
+    // A duel costs nobody anything, and both sides count as they were seen. Elsewhere his own get up again unless told.
     seen.camps[0][2].soldierDead = 4;
     const std::pair<const char*, int> told[] = {{R"({})", 4},
-                                                {R"({"soldier_dead_array": {"1": {}, "2": {}}})", 4},
+                                                {R"({"pk_type": 3, "soldier_dead_array": {"1": {}, "2": {}}})", 4},
+                                                {R"({"pk_type": 4, "soldier_dead_array": {"1": {}, "2": {}}})", 0},
                                                 {R"({"soldier_dead_array": {"1": {"3": {"hurt": 2}}}})", 0}};
     for (const auto& [result, own] : told) {
         const DamageAnalysis losses = analyse(tables, start, readResult(Value::parse(result)), seen);

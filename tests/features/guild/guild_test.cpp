@@ -122,6 +122,39 @@ TEST_F(GuildServer, whoLeadsGivesPostsBelowHisOwnAndHandsOverOnlyTheWholeGuild)
     EXPECT_EQ(types, (std::vector{1, 1, 3, 2}));
 }
 
+TEST_F(GuildServer, aLetterTellsWhatOthersHaveDecidedAboutHim)
+{
+    const auto letters = [](TestPlayer& lord) {
+        std::vector<std::string> subjects;
+        const Value all = lord.call("MailAction.getAllMail")["info"]["mail"]["3"];
+        for (const Value& letter : all)
+            subjects.push_back(letter["preview"]);
+        return subjects;
+    };
+    const auto subjects = [](auto... all) { return std::vector<std::string>{all...}; };
+    ASSERT_EQ(found("Epsilon"), ok);
+    bringIn();
+    give(founder, uidOf(other), 7);
+    give(founder, uidOf(other), 8);
+    give(founder, uidOf(other), 8);
+    EXPECT_EQ(letters(other), subjects("guild_deputy"));
+    founder.call("GroupAction.doTransfer", {{"type", "yes"}, {"fid", uidOf(other)}});
+    EXPECT_EQ(letters(other), subjects("guild_deputy", "guild_leads"));
+    other.call("GroupAction.doKick", {{"fid", uidOf(founder)}});
+    EXPECT_EQ(letters(founder), subjects("guild_put_out"));
+
+    other.call("GroupAction.setWait", {{"wait", "0"}});
+    const Value guild{{"gid", std::to_string(home(other)["group"]["gid"].get<int>())}, {"s_id", "1"}};
+    const auto join = [&] { return founder.call("GroupAction.join", guild)["info"]["pass"]; };
+    ASSERT_EQ(join(), 1);
+    founder.call("GroupAction.doQuit");
+    EXPECT_EQ(letters(founder), subjects("guild_put_out")) << "he has gone by himself";
+    ASSERT_EQ(join(), 1);
+    other.call("GroupAction.doDismiss");
+    EXPECT_EQ(letters(founder), subjects("guild_put_out", "guild_dissolved"));
+    EXPECT_EQ(letters(other).size(), 2u);
+}
+
 TEST_F(GuildServer, aFlagIsPaidForOnceAndAdvertisementsAreCountedByTheDay)
 {
     ASSERT_EQ(found("Gamma"), ok);

@@ -124,6 +124,49 @@ TEST(GuildPlaying, whoHasGoneMeanwhileLeavesTheLists)
     EXPECT_FALSE(visit.find("applicants/" + uidOf(other)));
 }
 
+// The news may come after an answer that has told of the shorter job.
+TEST(GuildPlaying, aHelpThatIsKnownAlreadyCountsOnce)
+{
+    Visit visit("guildLife");
+    CityMgr& city = visit.get<CityMgr>();
+    const Job job = city.town().getTimeQueue().front();
+    const double now = visit.device().clock.now();
+    visit.wait(std::floor(now) + 1.2 - now); // all of it happens within one second
+    city.refresh();
+    visit.wait(0.1);
+    HelpNews news{.fid = visit.game().user.uid(), .name = "Bob", .idu = job.slot, .type = 1, .save_time = 60};
+    news.b_id = job.subject, news.b_lv = job.amount;
+    visit.ask("TestAction.push", {{"stp", int(push::memberHelped.type)}, {"info", writeRecord(news).dump()}});
+    std::string told;
+    visit.get<GuildHelpMgr>().news.bind(visit.game(), [&](const std::string& words) { told = words; });
+    visit.waitFor(
+        "the news", [&] { return !told.empty(); }, 0.6);
+    visit.wait(0.1);
+    EXPECT_EQ(city.town().job(job.kind, job.slot)->end, job.end);
+}
+
+TEST(GuildPlaying, aTechnologyThatOthersHaveFilledTakesNoMore)
+{
+    Visit visit("guildLife");
+    int given = 0;
+    visit.server().extend([&given](server::Actions& actions) {
+        actions.on("GroupAction.techView", [&given](server::Call& call) {
+            call.answer({{"tech_list", {{"UT1", {{"lv", 0}, {"exp", given}}}}},
+                         {"need_item", {{"UT1", {{"1", {{"id", "G"}, {"num", 1}}}}}}}});
+        });
+        actions.on("GroupAction.doDonate", [&given](server::Call& call) {
+            given = 1'000'000;
+            call.refuse("guild_tech_full");
+        });
+    });
+    visit.open(GuildTechMgr::TECHNOLOGY);
+    visit.wait();
+    visit.tap("ordinary");
+    EXPECT_TRUE(visit.findText("guild_tech_full"));
+    EXPECT_FALSE(visit.find("ordinary"));
+    EXPECT_TRUE(visit.find("study"));
+}
+
 TEST(GuildPlaying, whoHasHadAllHisHelpWaitsForNoMore)
 {
     Visit visit("guildLife");
@@ -146,7 +189,11 @@ TEST(GuildPlaying, whoHasHadAllHisHelpWaitsForNoMore)
 }
 
 // The visit's end compares when each job is over.
-TEST(GuildPlaying, theGoddessHelpsWithWhatHasMovedAndOnlyWhileHeHasAGuild)
+class Goddess : public testing::TestWithParam<bool>
+{
+};
+
+TEST_P(Goddess, helpsWithWhatHasMovedAndOnlyWhileHeHasAGuild)
 {
     Visit visit{Visit::Options{}};
     TestPlayer leader(visit.server(), "guildLife");
@@ -157,11 +204,10 @@ TEST(GuildPlaying, theGoddessHelpsWithWhatHasMovedAndOnlyWhileHeHasAGuild)
     }
     const int gid = leader.call("GroupAction.myGroup")["info"]["group"]["gid"];
     visit.enter("city_busy");
-    auto& guild = visit.get<GuildMgr>();
     auto& helps = visit.get<GuildHelpMgr>();
     const auto join = [&] {
-        guild.joinGuild({gid, 1});
-        visit.waitFor("the guild", [&] { return guild.isMember(); });
+        visit.get<GuildMgr>().joinGuild({gid, 1});
+        visit.waitFor("the guild", [&] { return visit.get<GuildMgr>().isMember(); });
     };
     join();
     for (const Job& job : visit.get<CityMgr>().town().getTimeQueue())
@@ -173,12 +219,16 @@ TEST(GuildPlaying, theGoddessHelpsWithWhatHasMovedAndOnlyWhileHeHasAGuild)
     visit.wait(8);
     EXPECT_EQ(asked()[1].idu, 82);
     visit.checkBooks();
-    guild.doQuit();
-    visit.waitFor("the way out", [&] { return !guild.isMember(); });
+    visit.get<GuildMgr>().doQuit();
+    visit.waitFor("the way out", [&] { return !visit.get<GuildMgr>().isMember(); });
+    const bool signsInWithoutOne = GetParam();
+    if (signsInWithoutOne)
+        visit.comeBack();
     visit.pass(400);
     join();
     visit.pass(300);
 }
+INSTANTIATE_TEST_SUITE_P(GuildPlaying, Goddess, testing::Bool());
 
 // The server only fights with the teams that it is sent.
 TEST(GuildPlaying, theFormationAgainstTheBossIsSavedAfterTheFight)
@@ -244,6 +294,9 @@ TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
     visit.wait();
     EXPECT_EQ(levels.getCurSelectIndex(), 2);
     EXPECT_EQ(hear({{"boss_hp", 9}, {"boss_hp_max", 9}, {"boss_time", 60}, {"now_level", 4}}), 1) << "another one";
+    EXPECT_TRUE(visit.part<QEButton>("inspire").getIsEnabled());
+    visit.wait(61);
+    EXPECT_FALSE(visit.part<QEButton>("inspire").getIsEnabled()) << "it has gone, and there is nobody to rally against";
 }
 
 // What a server of another hand may say: a level above our table, a flag with anything in its place, and of a building
@@ -291,6 +344,28 @@ TEST(GuildPlaying, whatOthersHaveJustDonatedSummonsABoss)
     points = bossRules(visit.device().tables).need_score;
     visit.tap("summon");
     EXPECT_TRUE(visit.find("btn_msgbox_confirm"));
+}
+
+// Only a letter tells of it, and not every server writes one.
+TEST(GuildPlaying, whoIsGivenAPostWhileHisWindowIsOpenCanUseIt)
+{
+    Visit visit("guildFounder");
+    TestPlayer leader(visit.server(), "guildLeader");
+    leader.call("GroupAction.setWait", {{"wait", "0"}});
+    const int gid = leader.call("GroupAction.myGroup")["info"]["group"]["gid"];
+    auto& guild = visit.get<GuildMgr>();
+    guild.joinGuild({gid, 1});
+    visit.wait();
+    visit.open(GuildBossMgr::BOSS);
+    visit.tap("more_summons");
+    EXPECT_TRUE(visit.findText("union_boss_tips6"));
+
+    leader.call("GroupAction.setGrade", {{"fid", visit.game().user.uid()}, {"grade", "8"}});
+    visit.waitFor("the news", [&] { return guild.may(GuildRight::summonBoss); });
+    guild.info.status = Post::member;
+    visit.tap("more_summons");
+    EXPECT_TRUE(visit.findText("guild_more_summons"));
+    EXPECT_EQ(guild.info.status, Post::vicePresident);
 }
 
 TEST(GuildPlaying, aBossWhoseSummonsNobodyHeardIsFoughtAllTheSame)

@@ -97,6 +97,29 @@ TEST_F(GuildLife, aRequestMovesWithItsBuilding)
     EXPECT_EQ(helped - work(other, "2").second, 80) << "the goddess finds it, too";
 }
 
+TEST_F(GuildLife, whatHasJustBegunCanBeHelpedThoughOneLikeItWasFinishedEarly)
+{
+    const std::string first = work(other, "2").first;
+    const auto ask = [&](const std::string& slot) {
+        return other.call("GroupAction.askGroupHelp", {{"type", "1"}, {"build_idu", slot}})["msg"];
+    };
+    ASSERT_EQ(ask(first), done);
+    other.call("TestAction.grant", {{"items", R"({"D": 1000})"}});
+    pass(30);
+    ASSERT_EQ(other.call("BuildingAction.immediatelyBuildingUpgrade", {{"build_idu", first}})["msg"], done);
+    std::string second;
+    const Value buildings = other.call("UserAction.getMainCity")["info"]["building_list"];
+    for (const auto& [slot, building] : buildings.items())
+        if (slot != first && building["build_id"] == buildings[first]["build_id"])
+            second = slot;
+    ASSERT_EQ(other.call("BuildingAction.agreeDelet", {{"build_idu", second}})["msg"], done);
+    const Value again{{"build_id", buildings[first]["build_id"]}, {"index", second}, {"queue", "2"}};
+    ASSERT_EQ(other.call("BuildingAction.add", again)["msg"], done);
+    EXPECT_EQ(ask(second), done);
+    EXPECT_EQ(ask(second), "guild_help_asked");
+    EXPECT_EQ(other.call("GroupAction.checkGroupHelp")["info"]["help_list"][uidOf(other)].size(), 1);
+}
+
 TEST_F(GuildLife, donationsFillATechnologyWhoseStudyMakesTheCityBetter)
 {
     EXPECT_EQ(other.call("GroupAction.techUpgrade", {{"tech_id", "UT1"}})["msg"], "guild_jurisdiction");

@@ -1,3 +1,4 @@
+#include "chat/model/chat_mgr.h"
 #include "guild_war/view/war_scene.h"
 #include "server/engine/server.h"
 #include "tour/companion.h"
@@ -32,6 +33,21 @@ protected:
     Game& game = visit.game();
     GuildWarMgr& war = visit.get<GuildWarMgr>();
 };
+
+TEST_F(InTheWar, theHornsSoundOnceInTheCity)
+{
+    const auto sounds = [&] { return visit.findText("union_war_start_tips1", "marquee") != nullptr; };
+    visit.waitFor("the horns", sounds, 60);
+    visit.waitFor("silence", [&] { return !sounds(); });
+    visit.comeBack();
+    for (int second = 0; second < 60; ++second) {
+        visit.wait(1);
+        ASSERT_FALSE(sounds());
+    }
+    EXPECT_EQ(std::ranges::count(visit.get<ChatMgr>().at(CHAT_CHANNEL_TYPE::WORLD).messages.get(),
+                                 SYSTEM_MSG_TYPE::GUILD_WAR_ATV, &ChatRecord::kind),
+              1);
+}
 
 TEST_F(InTheWar, aServerThatCantBeReachedLeadsHomeWithAWord)
 {

@@ -69,6 +69,37 @@ protected:
     }
     void pass(int seconds) { leader.call("TestAction.pass", {{"seconds", std::to_string(seconds)}}); }
     Value view(TestPlayer& player) { return player.call("GroupResAction.view")["info"]; }
+    // The wars' notices that somebody finds in the chat, by their rows.
+    static std::vector<int> heard(TestPlayer& player)
+    {
+        std::vector<int> rows;
+        const Value chat = player.call("ChatAction.viewContent")["info"];
+        for (const char* list : {"system", "world", "group"})
+            for (const Value& notice : chat[list])
+                if (notice["type"] == int(SYSTEM_MSG_TYPE::GUILD_WAR_ATV))
+                    rows.push_back(notice["id"]);
+        return rows;
+    }
+    // Fights the next war with so many points; 0 only stands there. Gives what the letter brings.
+    Value fight(int score)
+    {
+        const Value before = view(leader);
+        if (before["time_part"] != 4) // the vote comes first
+            pass(before["timer"].get<int>() + 1), pass(view(leader)["timer"].get<int>() + 1);
+        pass(view(leader)["timer"].get<int>() + 1);
+        within(leader, [score](Call& call, War& war) {
+            Warrior& own = war.warriors.at(call.uid());
+            own.isHere = true, own.score = score;
+        });
+        pass(1201);
+        view(leader);
+        const Value letters = leader.call("MailAction.getAllMail")["info"]["mail"]["3"];
+        std::string newest;
+        for (const auto& [key, letter] : letters.items())
+            if (letter["preview"] == "guild_war_letter" && (newest.empty() || std::stoi(key) > std::stoi(newest)))
+                newest = key;
+        return leader.call("MailAction.readMail", {{"mail", newest}, {"type", "3"}})["info"]["reward"];
+    }
 
     TestServer server;
     std::shared_ptr<WarHost> host = std::make_shared<WarHost>();
@@ -106,21 +137,51 @@ TEST_F(Wars, AFirstWarComesWithinMinutesAndGoesOnByItself)
     EXPECT_EQ(after["last_rank"].size(), 4u);
 }
 
-TEST_F(Wars, WhoOnlyListensHearsItBeginAndEnd)
+TEST_F(Wars, WhoFightsHearsItBeginAndEndAndNobodyElse)
 {
-    const auto heard = [this] {
-        const Value news = leader.call("ChatAction.viewContent")["info"]["system"];
-        std::vector<int> rows;
-        for (const Value& notice : news)
-            if (notice["type"] == int(SYSTEM_MSG_TYPE::GUILD_WAR_ATV))
-                rows.push_back(notice["id"]);
-        return rows;
-    };
-    EXPECT_THAT(heard(), ElementsAre());
+    TestPlayer ally(server, "warAlly"), putOut(server, "warAlly"), enemy(server, "warEnemy"), alone(server, "lord60"),
+        late(server, "lord60");
+    EXPECT_EQ(leader.call("GroupAction.doKick", {{"fid", putOut.info["lord"]["uid"]}})["msg"], "success");
+    leader.call("GroupAction.setWait", {{"wait", "0"}});
+    EXPECT_THAT(heard(leader), ElementsAre());
     pass(331);
-    EXPECT_THAT(heard(), ElementsAre(40));
+    for (TestPlayer* fights : {&leader, &ally, &enemy})
+        EXPECT_THAT(heard(*fights), ElementsAre(40));
+    for (TestPlayer* other : {&putOut, &alone, &late})
+        EXPECT_THAT(heard(*other), ElementsAre());
+    const int gid = leader.call("GroupAction.myGroup")["info"]["group"]["gid"];
+    late.call("GroupAction.join", {{"gid", std::to_string(gid)}, {"s_id", "1"}});
+    EXPECT_THAT(heard(late), ElementsAre(40)) << "it is his now";
     pass(1201);
-    EXPECT_THAT(heard(), testing::UnorderedElementsAre(40, 41));
+    for (TestPlayer* fights : {&leader, &ally, &enemy, &late})
+        EXPECT_THAT(heard(*fights), ElementsAre(40, 41));
+    EXPECT_THAT(heard(alone), ElementsAre());
+}
+
+TEST_F(Wars, NobodyIsCalledAgainstNobody)
+{
+    within(leader, [](Call& call, War& war) {
+        std::erase_if(war.sides, [&](const auto& side) { return side.second.gid != ownGuild(call).gid; });
+    });
+    pass(331);
+    EXPECT_EQ(view(leader)["time_part"], 5);
+    EXPECT_THAT(heard(leader), ElementsAre());
+}
+
+TEST_F(Wars, WhoeverFoundsGuildAfterGuildFindsEnemiesAndHasOnePrizeInAPause)
+{
+    const Value first = fight(0);
+    EXPECT_GE(first["UWC"], 20);
+    EXPECT_TRUE(first.contains("FS1"));
+    for (const char* name : {"Second", "Third", "Fourth", "Fifth"}) {
+        pass(1501); // another war goes by
+        leader.call("GroupAction.doDismiss");
+        ASSERT_EQ(leader.call("GroupAction.create", {{"name", name}, {"msg", ""}})["msg"], "success");
+        EXPECT_EQ(view(leader)["group_list"].size(), 4u) << name;
+    }
+    EXPECT_EQ(fight(40), (Value{{"UWC", 10}})) << "his own deeds always pay";
+    for (int war = 0; war < 2; ++war)
+        EXPECT_GE(fight(40)["UWC"], 30) << "and who stays loses nothing";
 }
 
 TEST_F(Wars, ItsLetterBringsWhatTheHubsCardPromises)

@@ -83,6 +83,22 @@ TEST_F(Veteran, theLockHoldsUntilAllOfTheRestIsOver)
     EXPECT_FALSE(heroes().skillsLocked);
 }
 
+TEST_F(Veteran, eachOfManyQuickTapsRaisesTheSkill)
+{
+    open("H5");
+    const auto levels = [this] {
+        int sum = 0;
+        for (const auto& [skill, level] : heroes().heroes.had.get("H5").skills)
+            sum += level;
+        return sum;
+    };
+    const int before = levels();
+    const Vec2 raise = visit.part("skills/0/raise").worldBounds().centre();
+    for (int tap = 0; tap < 8; ++tap)
+        visit.tapAt(raise, 0.15);
+    EXPECT_EQ(levels(), before + 8);
+}
+
 TEST_F(Veteran, becomingAVipEndsTheRest)
 {
     raiseSkillsUntilLocked();
@@ -140,6 +156,22 @@ TEST_F(Veteran, theEighthRankTellsOfTheNextTwo)
     visit.tap("btn_quickLvUp_confirm");
     const std::string notice = tr("Interface_Unlock_tips4", tr("rank_name_RK9") + ", " + tr("rank_name_RK10"));
     EXPECT_TRUE(visit.findText(notice));
+}
+
+// The six items have given him most of it before.
+TEST_F(Veteran, aRiseInRankTellsWhatItAddsToWhatHeHad)
+{
+    Tables& tables = visit.device().tables;
+    const Attributes before = allAttributes(tables, heroes().heroes.had.get("H2"));
+    heroes().militaryUpgrade({"H2"});
+    visit.wait(4);
+    const Attributes after = allAttributes(tables, heroes().heroes.had.get("H2"));
+    int row = 0;
+    for (const Attribute& each : attributeList)
+        if (after.*each.of > before.*each.of)
+            EXPECT_EQ(visit.part<QELabel>(fmt::format("lines/{}/now", row++)).text(), textOf(before.*each.of));
+    EXPECT_GT(row, 0);
+    EXPECT_FALSE(visit.find(fmt::format("lines/{}", row)));
 }
 
 TEST(HeroGrowth, gainsFloatOverTheirOwnHeroOnly)

@@ -40,7 +40,7 @@ TEST_F(HeroRules, noRiseInRankCostsWhatTheItemsGave)
             Hero dressed{.id = id, .military_lv = rank, .military = emptySlots()};
             for (auto& [key, slot] : dressed.military)
                 slot.state = MitState::HAS_USER;
-            const Attributes before = ownAttributes(tables, dressed).add(wornAttributes(tables, dressed));
+            const Attributes before = allAttributes(tables, dressed);
             const Attributes after = ownAttributes(tables, {.id = id, .military_lv = rank + 1});
             for (const Attribute& each : attributeList)
                 ASSERT_GE(after.*each.of, before.*each.of) << id << " at rank " << rank << ": " << each.id;

@@ -6,10 +6,13 @@
 #include "island/model/raids_mgr.h"
 #include "island/view/pages.h"
 #include "server/engine/server.h"
+#include "server/features/island/islands.h"
+#include "server/features/island/journal.h"
 #include "serverlib/test_server.h"
 #include "tour/formation_steps.h"
 #include "tour/island_steps.h"
 #include "tour/unsteady_line.h"
+#include "ui/named.h"
 
 #include <gtest/gtest.h>
 
@@ -41,6 +44,21 @@ TEST(IslandPlay, APlayerLiftsFogTakesAPointAndEmptiesIt)
     lookAtPoint(visit, "IS_W01");
     visit.tapAt(islandMap(visit).worldOf(getMapPosByTile({11, 44}) + Vec2{0, 36}));
     EXPECT_GE(visit.game().user.getItem("W") - before, 7200 * 0.55);
+}
+
+// The way home lies below the button.
+TEST(IslandPlay, ASecondTapOnFightCallsNobodyBack)
+{
+    Visit visit("islander");
+    sailToIslands(visit);
+    tapPoint(visit, pointOf(visit, OCCUPIED_BY::eNpc, false));
+    visit.tap("island_attack", 1.5);
+    const Vec2 fight = visit.part("duel").worldBounds().centre();
+    for (int tap = 0; tap < 4; ++tap)
+        visit.tapAt(fight, 0.35);
+    visit.back();
+    visit.wait(5);
+    EXPECT_EQ(visit.game().scenes.getScene()->getSceneId(), battleScene);
 }
 
 TEST(IslandPlay, WhatCanBeDoneAboutAPointStandsClearOfTheOverlay)
@@ -120,13 +138,55 @@ TEST(IslandPlay, WhatHisGuildIsToAvengeIsNoLongerHis)
     EXPECT_FALSE(visit.views().get(IslandPath::scanGuard));
 }
 
-TEST(IslandPlay, TheCitysNewsOfARaidLeadToTheJournal)
+TEST(IslandPlay, OfSeveralRaidsTheWorstIsToldWithTheWayToTheJournal)
 {
     Visit visit("islander");
-    visit.open("app.city.view.AttacedTipView", IslandAttack{.offensive = Attacker{{.head = 3001}, "Mordred", 31}});
-    visit.tap("ok", 2);
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("TestAction.raids", [](server::Call& call) { call.later(600, "test.raids"); });
+        actions.job("test.raids", [](server::Call& call) {
+            const std::pair<const char*, Items> raids[] = {
+                {"Beaten", {}},
+                {"Medals", {{IslandAttack::medals, 3}}},
+                {"Worst", {{"G", 18500}, {IslandAttack::medals, 3}}},
+                {"Equal", {{"G", 8500}, {"W", 10000}, {IslandAttack::medals, 3}}},
+                {"Small", {{"G", 400}}}};
+            for (const auto& [name, taken] : raids)
+                call.mine<AttackLog>().set(int(call.mine<AttackLog>().size()) + 1,
+                                           {.offensive = Attacker{{.head = 3001}, name, 31}, .res = taken});
+        });
+    });
+    visit.ask("TestAction.raids");
+    visit.comeBack(3600);
+    visit.wait(2);
+    EXPECT_TRUE(visit.findText(tr("city_at_level", "Worst", 31)));
+    visit.tap("journal", 2);
     EXPECT_EQ(visit.game().scenes.getScene()->getSceneId(), "ResIslandScene");
     EXPECT_TRUE(visit.views().get(IslandJournalMgr::journalView));
+}
+
+// Four pages tell of new holders only. The last battle has cost him a mine.
+TEST(IslandPlay, TheJournalShowsBattlesWhereverTheyStandAndNamesALostMine)
+{
+    Visit visit("islandVeteran");
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("TestAction.history", [](server::Call& call) {
+            auto& [records, last] = call.mine<server::IslandJournal>().defences;
+            records[++last] = {.time = call.now(), .build_id = "IS_W10", .offensive = server::sideOf(call, "17_1")};
+            while (last < 45)
+                server::enterRefresh(call, "IS_G01");
+        });
+    });
+    visit.ask("TestAction.history");
+    sailToIslands(visit);
+    visit.open(IslandJournalMgr::journalView);
+    visit.wait();
+    EXPECT_GT(visit.part<QEScrollList>("log").getCounts(), 5);
+    visit.tapText("revenge_tips16");
+    visit.wait(2);
+    EXPECT_EQ(visit.part<QEScrollList>("log").getCounts(), 6);
+    visit.tap("log/6");
+    EXPECT_TRUE(visit.findText(named("battlefield_tips4", tr("island_IS_W"))));
+    EXPECT_FALSE(visit.findText("battlefield_tips5"));
 }
 
 // Guards follow guards, and nothing on the map tells them apart.

@@ -159,6 +159,29 @@ TEST(Islands, WhoHasAttackedNobodyIsLeftAloneAndAMonthAwayCostsLittle)
     EXPECT_LE(beaten, attacks * 3 / 4);
 }
 
+// Six lords about as strong as the guards of his mines are in his guild.
+TEST(Islands, NobodyRaidsOrIsRaidedWithinAGuild)
+{
+    const TestServer server;
+    Islander lord(server, "islandAlly");
+    const auto own = "Gulls of the Bay";
+    int raids = 0;
+    for (int week = 0; week < 12; ++week) {
+        const Value land = lord.view();
+        for (const auto& [id, point] : land["builds"].items())
+            if (point["occupied_by"] == 1)
+                EXPECT_NE(lord.spy(id).value("gname", ""), own) << id;
+        lord.pass(7 * 86400);
+        lord.signIn();
+        const Value log = lord.call("IndexAction.run")["info"]["island_tips_log"];
+        for (const Value& raid : log) {
+            ++raids;
+            EXPECT_NE(raid["offensive"].value("group_name", ""), own) << raid;
+        }
+    }
+    EXPECT_GT(raids, 20);
+}
+
 // Two who play: each is the other's match. What one takes is lost on the other's map, and he hears of it.
 TEST(Islands, APointTakenFromAPlayerIsLostOnHisMap)
 {

@@ -7,6 +7,7 @@
 #include "serverlib/test_server.h"
 #include "session/model/client_data_mgr.h"
 #include "temp_folder.h"
+#include "ui/lists/list.h"
 
 #include <gtest/gtest.h>
 
@@ -195,20 +196,104 @@ TEST_F(WayInTest, noGuestLosesHisCastleWithoutAWord)
     std::filesystem::remove(client / "secrets");
     start(address(server));
     signIn();
-    EXPECT_EQ(std::exchange(told, {}), "ask err_secret; ");
+    EXPECT_EQ(std::exchange(told, {}), "ask login_castle_locked; ");
     EXPECT_FALSE(std::filesystem::exists(client / "secrets")) << "no other takes its place before he has agreed";
     replaceFile(client / "secrets", secrets);
     EXPECT_EQ(uidOf(""), first) << "it was only out of reach";
 
     replaceFile(client / "secrets", "{ broken");
-    const std::string second = uidOf("ask err_secret; ");
+    const std::string second = uidOf("ask login_castle_locked; ");
     EXPECT_NE(second, first);
     EXPECT_EQ(uidOf(""), second);
 
     replaceFile(client / "secrets", R"({"GUEST_ACCOUNT": null})"); // the system has kept it, and has it no more
-    const std::string third = uidOf("ask err_secret; ");
+    const std::string third = uidOf("ask login_castle_locked; ");
     EXPECT_NE(third, second);
     EXPECT_EQ(uidOf(""), third);
+}
+
+TEST_F(WayInTest, aGuestKeepsTheCastleWhoseKeyWasLocked)
+{
+    TestServer server;
+    const std::filesystem::path file = folder / "client" / "secrets";
+    // As the file stands when the system keeps all secrets, and doesn't hand them out.
+    Value sealed;
+    const auto lock = [&] {
+        sealed = Value::parse(readFile(file));
+        Value names = sealed;
+        for (Value& secret : names)
+            secret = nullptr;
+        replaceFile(file, names.dump());
+    };
+    const auto unlock = [&] {
+        Value secrets = Value::parse(readFile(file));
+        for (const auto& [name, secret] : sealed.items())
+            if (secrets[name].is_null())
+                secrets[name] = secret;
+        replaceFile(file, secrets.dump());
+    };
+    const auto castles = [this]() -> QEScrollList* {
+        const BaseView* window = player->game().scenes.getScene()->views.get(LoginMgr::castlesView);
+        return window ? dynamic_cast<QEScrollList*>(window->child("castles")) : nullptr;
+    };
+    const auto choose = [&](const char* row) {
+        EXPECT_TRUE(playUntil([&] { return castles() && !player->game().stage.touchLocked(); }));
+        for (int frames = 0; frames < 10; ++frames) // else it counts as a double tap
+            player->frame(0.1);
+        player->game().stage.tap(castles()->getItem(row)->child("castle")->worldBounds().centre());
+    };
+    const auto uid = [&] {
+        EXPECT_TRUE(arrives()) << told;
+        return player->game().user.uid();
+    };
+    const auto comeBack = [&] {
+        start(address(server));
+        signIn();
+    };
+
+    comeBack();
+    const std::string first = uid();
+    lock();
+    comeBack();
+    EXPECT_EQ(std::exchange(told, {}), "ask login_castle_locked; ");
+    press();
+    const std::string second = uid();
+    EXPECT_NE(second, first);
+    comeBack();
+    EXPECT_EQ(uid(), second) << "nobody asks for what can't be had";
+
+    unlock();
+    comeBack();
+    EXPECT_TRUE(castles());
+    comeBack();
+    choose("1");
+    EXPECT_EQ(uid(), first) << "the program was closed over the question";
+    player->game().restart();
+    player->frame(0.1);
+    signIn();
+    EXPECT_EQ(uid(), first) << "he has said so";
+    comeBack();
+    choose("1");
+    EXPECT_EQ(uid(), second) << "whoever took the wrong one is asked again";
+
+    // The server turns one away.
+    Value secrets = Value::parse(readFile(file));
+    const std::string ids = secrets["GUEST_ACCOUNT"];
+    secrets["account." + ids.substr(0, ids.find(' '))] = "another";
+    replaceFile(file, secrets.dump());
+    comeBack();
+    choose("0");
+    choose("0");
+    EXPECT_EQ(uid(), first);
+
+    // The one that he played last is locked again, and the other isn't.
+    secrets = Value::parse(readFile(file));
+    const std::string now = secrets["GUEST_ACCOUNT"];
+    secrets["account." + now.substr(0, now.find(' '))] = nullptr;
+    replaceFile(file, secrets.dump());
+    comeBack();
+    EXPECT_TRUE(castles()) << "he doesn't find himself in another castle without a word";
+    EXPECT_EQ(told, "");
 }
 
 TEST_F(WayInTest, aNewVersionIsThankedForOnce)
@@ -315,7 +400,15 @@ TEST_F(WayInTest, aPlayerWhoSignsInElsewhereIsToldHere)
     player->game().network.setToken("of an earlier sign-in");
     player->game().get<LoginMgr>().getServerInfo();
     ASSERT_TRUE(playUntil([this] { return scene() == "LoginScene"; }));
-    EXPECT_EQ(told, "err_code_3; ");
+    EXPECT_EQ(std::exchange(told, {}), "box err_code_3; ");
+    // An update starts the game anew by itself.
+    player->game().restart();
+    player->frame(0.1);
+    EXPECT_EQ(std::exchange(told, {}), "box err_code_3; ") << "he hasn't read it yet";
+    press();
+    player->game().restart();
+    player->frame(0.1);
+    EXPECT_EQ(told, "");
 }
 
 TEST_F(WayInTest, whoWasAwayForLongStartsAnew)

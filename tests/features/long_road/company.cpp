@@ -77,14 +77,12 @@ void serveGuild(Traveller& lord)
     }
     askAndHelp(lord);
 
+    // Others give, too, so he looks before each gift.
     const GuildTechMgr& school = lord.get<GuildTechMgr>();
-    if (lord.occurs("donations"))
+    while (!school.mustRest() && affordableDonation(lord)) {
         lord.act("look at the technology", school.getTechView);
-    while (!school.mustRest()) {
-        const auto donation = affordableDonation(lord);
-        if (!donation)
-            break;
-        lord.act("donate", school.donate, *donation);
+        if (const auto donation = affordableDonation(lord))
+            lord.act("donate", school.donate, *donation);
     }
 
     GuildGiftMgr& gifts = lord.get<GuildGiftMgr>();

@@ -86,6 +86,17 @@ TEST(LordServer, potionsFromTheShopCountTowardsTheDaysLimit)
     EXPECT_EQ(lord.call("LordAction.addLordStamina", {{"item_id", "PW2"}, {"type", "1"}})["msg"], "lord_potions_spent");
 }
 
+TEST(LordServer, staminaThatCameBackUnnoticedRefusesNoFood)
+{
+    TestServer server;
+    TestPlayer lord(server, "lordTired");
+    lord.call("TestAction.grant", {{"items", R"({"PW2": 6})"}});
+    lord.call("TestAction.pass", {{"seconds", "400"}});
+    const Value fed = lord.call("LordAction.addLordStamina", {{"item_id", "PW2"}, {"item_num", "6"}});
+    ASSERT_EQ(fed["msg"], "success");
+    EXPECT_EQ(fed["info"]["stamina"], 360);
+}
+
 TEST(LordServer, onlyTheFirstNameIsFree)
 {
     TestServer server;

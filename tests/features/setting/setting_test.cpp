@@ -1,4 +1,5 @@
 #include "city/model/city_mgr.h"
+#include "guild/model/guild_mgr.h"
 #include "setting/model/bind_account_mgr.h"
 #include "setting/model/push_notices.h"
 #include "tour/visit.h"
@@ -86,6 +87,15 @@ TEST_F(SettingTest, aLinkedAccountOpensTheGuestsGameAndNobodyElsesAfterwards)
     EXPECT_EQ(settings.lastLoginType.get(), int(LoginType::LOGIN_WITH_FACEBOOK));
     EXPECT_EQ(visit.game().user.uid(), guest);
 
+    phone.channel = "GooglePlay";
+    settings.lastLoginType = std::nullopt; // as on a new device
+    visit.device().settings.saveSetting();
+    visit.game().restart();
+    visit.wait();
+    visit.tap("facebook");
+    visit.waitFor("the sign-in", [&] { return !visit.game().user.uid().empty(); });
+    EXPECT_EQ(visit.game().user.uid(), guest) << "what can be linked there can also sign in";
+
     phone.accounts.clear();
     visit.enter("lord60");
     const auto refusal = [&](const char* action, const std::string& token) {
@@ -151,6 +161,14 @@ TEST_F(SettingTest, thePhoneKnowsWhenWarGiantsAndHarvestCome)
     EXPECT_EQ(moments.size(), 3u);
     for (const auto& [kind, moment] : moments)
         EXPECT_GT(moment, visit.game().serverTime.now()) << int(kind);
+
+    phone.asked.clear();
+    visit.get<GuildMgr>().doDisMiss();
+    visit.wait();
+    ASSERT_FALSE(phone.asked.empty());
+    const auto& [what, with] = phone.asked.back();
+    EXPECT_EQ(what, "cancelNotice") << "a lord without a guild is called to no war";
+    EXPECT_EQ(with.value("id", 0), int(PnId::GUILD_WAR_S));
 }
 
 TEST_F(SettingTest, noticesReachThePhoneOnlyWhileBuildAndPlayerWantThem)

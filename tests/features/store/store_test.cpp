@@ -125,6 +125,23 @@ TEST_F(StoreTest, aQuestionEndsWithItsOffer)
     EXPECT_EQ(held("D"), diamonds);
 }
 
+// He is asked whether others shall be brought, and they come by themselves: those mustn't be thrown away.
+TEST_F(StoreTest, aQuestionForOtherGoodsEndsWhenTheyCome)
+{
+    openAt(4);
+    while (store.mystery.shelf->refresh->price.empty())
+        visit.tap("refresh");
+    visit.pass(store.mystery.shelf->renewal - visit.game().serverTime.now() - 5);
+    const std::int64_t diamonds = held("D");
+    const std::string old = store.mystery.shelf->offers.front().id;
+    visit.tap("refresh");
+    ASSERT_TRUE(visit.find("btn_msgbox_confirm"));
+    visit.waitFor("new goods", [&] { return store.mystery.shelf->offers.front().id != old; });
+    visit.wait(0.5);
+    EXPECT_FALSE(visit.find("btn_msgbox_confirm"));
+    EXPECT_EQ(held("D"), diamonds);
+}
+
 TEST_F(StoreTest, nothingIsSoldWhileNewGoodsAreOnTheirWay)
 {
     openAt(4);

@@ -77,6 +77,9 @@ TEST(Vip, aDaysFirstVisitBringsPoints)
     EXPECT_EQ(visit(1), (std::array{1, 2, 105, 60}));
     EXPECT_EQ(visit(0), (std::array{0, 2, 105, 60}));
     EXPECT_EQ(visit(2), (std::array{1, 1, 155, 55}));
+    lord.call("TestAction.pass", {{"seconds", "86400"}});
+    lord.call("UserAction.getMainCity"); // he has played on over midnight
+    EXPECT_EQ(visit(1), (std::array{1, 3, 285, 80})) << "that day counts, too";
 }
 
 class VipVisit : public testing::Test

@@ -72,6 +72,13 @@ TEST(Welfare, timeOnlineOpensOneRewardAfterTheOther)
     EXPECT_NEAR(next(), 140, 5);
     lord.pass(secondsADay);
     EXPECT_EQ(lord.states("online_reward"), "10000");
+    // He plays on over midnight, and comes back in the morning.
+    const auto now = lord.call("UserAction.getMainCity")["time"].get<std::int64_t>();
+    lord.pass(nextDayStart(double(now)) + 600 - now);
+    lord.call("UserAction.getMainCity");
+    lord.pass(3600);
+    lord.signIn();
+    EXPECT_EQ(lord.states("online_reward"), "10000");
 }
 
 TEST(Welfare, aLevelIsRewardedOnce)

@@ -86,25 +86,27 @@ void ArenaHall::tellSettled()
 
 void ArenaHall::buyTry()
 {
-    const int price = getPriceByNum(game.device.tables, arena_.triesBought());
-    spendDiamonds(game,
-                  {.num = price,
-                   .tips = tr("arena_tips10", arena_.triesBought() + 1, price),
-                   .promptKey = arena_.arena.promptKey,
-                   .about = [this] { return arena_.getAttackNums(); }},
-                  *this, [this] { arena_.BuyTimes(); });
+    const auto offer = [this] {
+        const int price = getPriceByNum(game.device.tables, arena_.triesBought());
+        return Spending{.num = price,
+                        .tips = tr("arena_tips10", arena_.triesBought() + 1, price),
+                        .promptKey = arena_.arena.promptKey,
+                        .about = arena_.getAttackNums()};
+    };
+    spendDiamonds(game, offer, *this, [this] { arena_.BuyTimes(); });
 }
 
 void ArenaHall::endRest()
 {
-    const double left = arena_.restsUntil->value_or(0) - game.serverTime.now();
-    const std::int64_t price = arenaRestPrice(game.books, std::int64_t(std::ceil(left)));
-    spendDiamonds(game,
-                  {.num = int(price),
-                   .tips = tr("arena_tips8", price),
-                   .promptKey = "ArenaMain_finish_immed",
-                   .about = [this] { return arena_.restsUntil->value_or(0) > game.serverTime.now(); }},
-                  *this, [this] { arena_.refreshWaitTime(); });
+    const auto offer = [this] {
+        const double left = arena_.restsUntil->value_or(0) - game.serverTime.now();
+        const std::int64_t price = arenaRestPrice(game.books, std::int64_t(std::ceil(left)));
+        return Spending{.num = int(price),
+                        .tips = tr("arena_tips8", price),
+                        .promptKey = "ArenaMain_finish_immed",
+                        .about = left > 0};
+    };
+    spendDiamonds(game, offer, *this, [this] { arena_.refreshWaitTime(); });
 }
 
 // ---- The news of the first three, one line after the other

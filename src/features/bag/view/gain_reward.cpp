@@ -14,8 +14,8 @@ constexpr float veiled = 110; // the opacity of the dark over all else
 constexpr std::array backdrop{"veil", "band", "rails", "rays", "title", "words"};
 
 // What the player has just got: in rows to look at, with names and amounts, and then each thing flies to where it is
-// kept. It stands long enough to be read, and a touch anywhere sends it on its way. Only the band keeps touches from
-// what lies below, so that whoever collects one thing after the other needn't wait.
+// kept. It stands long enough to be read, and a touch anywhere sends it on its way. Its dark keeps that touch from what
+// lies below, but not where the player has tapped last: whoever collects one thing after the other needn't wait.
 class GainRewardView final : public View
 {
 public:
@@ -23,8 +23,9 @@ public:
 
     void build() override
     {
-        picture("veil").color(rgb(0));
-        picture("band").color(rgb(0x2a1408)).stopTouches();
+        picture("veil").color(rgb(0)).onTouch(
+            [this](Touch& touch) { return !game.stage.isTappedAgain(touch.at()) && keepsTouch(); });
+        picture("band").color(rgb(0x2a1408)).onTouch([this](Touch&) { return keepsTouch(); });
         onKey([this](const std::string& key) {
             const bool sendsOn = key == "back" && running(leaveTag);
             if (sendsOn)
@@ -150,6 +151,16 @@ private:
         lookout_ = lookout;
     }
 
+    // What a guide points at can be tapped all the same. All others' touches end here.
+    bool keepsTouch()
+    {
+        const BaseScene& scene = *game.scenes.getScene();
+        if (scene.hasGuideMask() || scene.child("guide_hint"))
+            return false;
+        game.stage.lockTouch().release();
+        return true;
+    }
+
     // The band opens and the light comes, while the things themselves fall into their places.
     void unfold(double reading)
     {
@@ -168,6 +179,8 @@ private:
     void leave()
     {
         stop(leaveTag);
+        for (const char* name : {"veil", "band"})
+            picture(name).enableTouch(false);
         for (Node* name : names_)
             name->run(fadeOut(flight / 2));
         for (QEIcons* icon : icons_) {
@@ -206,7 +219,7 @@ private:
     IconType style_ = IconType::ITEM;
     std::string home_;
     Weak<Node> lookout_;
-    Hold shown_;
+    Hold shown_, asks_ = game.promptKeys.askAnyway();
 };
 
 }

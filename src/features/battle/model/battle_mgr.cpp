@@ -34,10 +34,12 @@ std::string recordOf(const sim::BattleStatistics& statistics)
     return sim::writeExact(record);
 }
 
-// Of a battle that nobody has watched only a defeat is told.
+// Left out may be that a battle which nobody has watched was won, of what kind it was, and that nobody is lost.
 BattleServerResult resultOf(const LastBattle& battle, const Value& info)
 {
     BattleServerResult result = readResult(info);
+    result.pk_type = result.pk_type.value_or(battle.request.order.battle_type);
+    result.soldier_dead_array.try_emplace(ownCamp);
     if (battle.request.unwatched && !info.contains("win"))
         result.win = ownCamp;
     return result;

@@ -10,4 +10,9 @@ const BattleKind& battleKind(Tables& tables, BattleType type)
     return row ? *row : plain;
 }
 
+const FightingReport* fightingReport(Tables& tables, BattleType type)
+{
+    return tables.get<FightingReport>().find(std::to_string(static_cast<int>(type)));
+}
+
 }

@@ -74,4 +74,28 @@ constexpr auto wordsOf(BattleKind::Fought)
 // A type without a row is a plain battle, with all the defaults.
 const BattleKind& battleKind(Tables& tables, BattleType type);
 
+// Which shares of a camp's fallen soldiers are dead and wounded; the others get up again. By the type of battle.
+struct LossShares {
+    double dead = 0, hurt = 0;
+
+    static void fields(auto& f)
+    {
+        f("dead", &LossShares::dead);
+        f("hurt", &LossShares::hurt);
+    }
+};
+struct FightingReport {
+    static constexpr auto table = "f_fighting_report";
+    LossShares attacker, defender;
+
+    static void fields(auto& f)
+    {
+        f("1", &FightingReport::attacker);
+        f("2", &FightingReport::defender);
+    }
+};
+
+// Null for a type of battle of which no losses are told.
+const FightingReport* fightingReport(Tables& tables, BattleType type);
+
 }

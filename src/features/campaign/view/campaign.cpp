@@ -5,7 +5,7 @@
 #include "lord/model/stamina_mgr.h"
 #include "scene/gpu/filters.h"
 #include "ui/named.h"
-#include "ui/windows/message_box.h"
+#include "ui/windows/spend_diamonds.h"
 #include "welfare/model/activity_mgr.h"
 
 namespace vq
@@ -14,40 +14,22 @@ namespace vq
 namespace
 {
 
-// The box stays when the server refuses.
-template <class Asked>
-void sendFrom(const MsgBoxAnswer& answer, const ServerAction<Asked>& action, const Asked& asked, Owner& owner,
-              std::function<void()> then = {})
-{
-    if (!answer.confirmed)
-        return;
-    if (answer.instance)
-        answer.instance->stay();
-    action(asked, owner, [box = Weak<QEMsgBox>(answer.instance), then](const NoAnswer&) {
-        if (box)
-            box->closeView();
-        if (then)
-            then();
-    });
-}
-
 void offerReset(Game& game, const StageRow& stage)
 {
-    auto& campaign = game.get<CampaignDungeonMgr>();
-    const int left = resetsOf(game.books, stage).retain();
-    if (left <= 0)
+    if (resetsOf(game.books, stage).retain() <= 0)
         return game.prompts->showMsg("copy_tips5");
-    createMsgBox(game,
-                 {.text = fmt::format("{}?<br/>{}", tr("copy_tips4"), named("copy_reset", left)),
-                  .moreText = "vip_Reduction_tips2",
-                  .type = MsgBoxType::eUseDiamond,
-                  .needItem = ItemCount{"D", resetPrice(game.books, stage)},
-                  .promptKey = "prompt_key_stage_reset",
-                  .viewId = CampaignDungeonMgr::RESET_VIEW,
-                  .about = [&game, &stage] { return triesOf(game.books, stage).retain(); }},
-                 *game.scenes.getScene(), [&campaign, &stage](const MsgBoxAnswer& answer) {
-                     sendFrom(answer, campaign.resetDungeon, {stage.mode(), stage.id}, campaign);
-                 });
+    const auto offer = [&game, &stage] {
+        const std::string left = named("copy_reset", resetsOf(game.books, stage).retain());
+        return Spending{.num = resetPrice(game.books, stage),
+                        .tips = fmt::format("{}?<br/>{}", tr("copy_tips4"), left),
+                        .promptKey = "prompt_key_stage_reset",
+                        .moreTips = "vip_Reduction_tips2",
+                        .about = triesOf(game.books, stage).retain(),
+                        .viewId = CampaignDungeonMgr::RESET_VIEW};
+    };
+    spendDiamonds(game, offer, *game.scenes.getScene(), [&campaign = game.get<CampaignDungeonMgr>(), &stage] {
+        campaign.resetDungeon({stage.mode(), stage.id});
+    });
 }
 
 // Only where he has won something can a box be ready, so a new player's dots read no table.
@@ -134,7 +116,17 @@ bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, s
                       .ticked = true,
                       .about = [&game] { return game.books.count(RAID_ID); }},
                      owner, [&game, &owner, missing, bought](const MsgBoxAnswer& answer) {
-                         sendFrom(answer, game.get<UserItemMgr>().buyItems, {RAID_ID, missing}, owner, bought);
+                         if (!answer.confirmed)
+                             return;
+                         if (answer.instance)
+                             answer.instance->stay(); // also when the server refuses
+                         const auto then = [box = Weak<QEMsgBox>(answer.instance), bought](const NoAnswer&) {
+                             if (box)
+                                 box->closeView();
+                             if (bought)
+                                 bought();
+                         };
+                         game.get<UserItemMgr>().buyItems({RAID_ID, missing}, owner, then);
                      });
     if (isAdvised)
         box->message().onLink([&game, box](const std::string& route) {

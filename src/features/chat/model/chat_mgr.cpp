@@ -187,8 +187,17 @@ void ChatMgr::hear(const ChatContents& contents, bool isPolled)
         add(CHAT_CHANNEL_TYPE::WORLD, contents.system);
 }
 
+// What somebody can't take part in calls him nowhere.
+bool ChatMgr::concerns(const ChatRecord& record) const
+{
+    const NoticeKind* kind = record.isNotice() ? findNotice(game.device.tables, record.kind()) : nullptr;
+    return !kind || ((kind->feature.empty() || game.unlocks.whyLocked(kind->feature).empty()) &&
+                     (!kind->forMembers || game.user.gid != 0));
+}
+
 void ChatMgr::add(CHAT_CHANNEL_TYPE to, std::vector<ChatRecord> batch)
 {
+    std::erase_if(batch, [this](const ChatRecord& record) { return !concerns(record); });
     for (ChatRecord& record : batch)
         record.chat_type = to;
     std::vector<ChatRecord> all = at(to).messages;
@@ -228,8 +237,9 @@ void ChatMgr::announce(ChatRecord notice)
 std::optional<ChatRecord> ChatMgr::takeHeadline()
 {
     constexpr double staysNews = 300; // seconds
-    std::erase_if(headlines_, [oldest = (game.serverTime.now() - staysNews) * 1000](const ChatRecord& notice) {
-        return double(notice.mtime) < oldest;
+    const double oldest = (game.serverTime.now() - staysNews) * 1000;
+    std::erase_if(headlines_, [this, oldest](const ChatRecord& notice) {
+        return double(notice.mtime) < oldest || !concerns(notice);
     });
     if (headlines_.empty())
         return {};

@@ -62,6 +62,7 @@ private:
     void connect();
     ChatLogin introduce();
     void hear(const ChatContents& contents, bool isPolled);
+    bool concerns(const ChatRecord& record) const;
     void add(CHAT_CHANNEL_TYPE to, std::vector<ChatRecord> batch);
     void take(const std::vector<ChatRecord>& notices);
     void lose();

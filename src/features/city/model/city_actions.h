@@ -33,15 +33,31 @@ struct CityActions {
         finishCure{manager, action::finishCure};
     const Request<action::cureSoldiers> cureSoldier{manager};
     const Request<action::upgradeSoldier> soldierLvUp{manager};
+    // Once its job is over, an order to finish it buys the next level.
+    const Request<action::upgradeSoldier> finishSoldierLvUp{
+        manager, {.hasLapsed = [this](auto& order) { return isOver(JobKind::soldierUpgrade, order.build_idu); }}};
     const Request<action::fireSoldiers> fireSoldier{manager};
 
     const ServerAction<StudyTech, CityAnswer<>> studyTech{manager, action::studyTech},
-        immediatelyStudyTech{manager, action::studyNow};
+        immediatelyStudyTech{manager, action::studyNow},
+        finishStudy{manager, action::studyNow, {.hasLapsed = [this](auto&order) {
+                        return isOver(JobKind::research, order.build_idu);
+                    }}};
     const Request<action::viewPool> expPoolView{manager, {.silent = true}};
     // No mask, for the finger stays on the hero while it pours.
     const Request<action::pourExp> expPoolUse{
         manager, {.refused = [this](auto&, auto& reply) { showRefusal(manager.game, reply.msg); }, .silent = true}};
     const Request<action::evaluate> statIos{manager, {.silent = true}};
+
+private:
+    // Also when it will be by the time the order is there: then it costs nothing.
+    bool isOver(JobKind kind, int slot) const
+    {
+        constexpr std::int64_t onTheWay = 2; // seconds
+        const Town town = townOf(manager.game.books);
+        const auto job = town.job(kind, slot);
+        return !job || job->left(town.now) <= onTheWay;
+    }
 };
 
 }

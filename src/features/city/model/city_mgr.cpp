@@ -198,17 +198,15 @@ void CityMgr::Inside::renewNotices(JobKind kind)
 void CityMgr::Inside::followAttacks()
 {
     game.events.addTaskListener(city, PlotEvent::EnterCity, [this](const TaskEvent&) {
-        const auto first =
-            std::ranges::find_if(island_tips_log, [](const auto& entry) { return entry.second.isNews(); });
+        const IslandAttack* worst = island_tips_log.worst();
         std::vector<IslandAttack> all = untold().attacks;
         if (!all.empty())
             keep({});
-        if (!fireCity && first != island_tips_log.end() &&
-            game.unlocks.reaches(Fact::lordLevel, game.unlocks.getConfigById("ISRES").lord_lv)) {
+        if (!fireCity && worst && game.unlocks.reaches(Fact::lordLevel, game.unlocks.getConfigById("ISRES").lord_lv)) {
             std::erase_if(all, [&](const IslandAttack& attack) {
-                return writeRecord(attack) == writeRecord(first->second); // both have told of it
+                return writeRecord(attack) == writeRecord(*worst); // both have told of it
             });
-            all.insert(all.begin(), first->second);
+            all.insert(all.begin(), *worst);
         }
         for (const IslandAttack& attack : all)
             announce(attack);
@@ -347,18 +345,19 @@ void CityMgr::finishFree(const Job& job)
 
 void CityMgr::finishNow(const Job& job, Owner& owner, Then then)
 {
-    // The same requests buy a whole level, so they mustn't go out for a job that has ended meanwhile.
     const auto still = town().job(job.kind, job.slot);
     if (!still || !still->is(job))
         return;
     const CityActions& send = inside_->send;
     switch (job.kind) {
     case JobKind::build:
+        if (town().canFinishFree(*still))
+            return inside_->ask(send.freeBuild, {job.queue}, owner, std::move(then));
         return inside_->ask(send.immediatelyBuildingUpgrade, {job.slot}, owner, std::move(then));
     case JobKind::soldierUpgrade:
-        return inside_->ask(send.soldierLvUp, {job.slot, job.subject, forDiamonds}, owner, std::move(then));
+        return inside_->ask(send.finishSoldierLvUp, {job.slot, job.subject, forDiamonds}, owner, std::move(then));
     case JobKind::research:
-        return inside_->ask(send.immediatelyStudyTech, {job.slot, job.subject}, owner, std::move(then));
+        return inside_->ask(send.finishStudy, {job.slot, job.subject}, owner, std::move(then));
     default:
         return inside_->fetch(job, forDiamonds, owner, std::move(then));
     }

@@ -30,15 +30,16 @@ struct IslandAttack {
     int refresh = 0; // 1: it only says that the island has changed
 
     bool isNews() const { return offensive && refresh == 0; }
-    // Nobody says who has won; but who carries something off has, if only medals.
-    bool hasCost() const
+    // Goods, and then medals. Nobody says who has won, nor whether a mine was lost; but who carries something off has
+    // won.
+    std::pair<std::int64_t, std::int64_t> taken() const
     {
-        return std::ranges::any_of(res, [](const auto& lost) { return lost.second != 0; });
+        std::pair<std::int64_t, std::int64_t> all;
+        for (const auto& [id, amount] : res)
+            (id == medals ? all.second : all.first) += std::abs(amount);
+        return all;
     }
-    bool tookGoods() const
-    {
-        return std::ranges::any_of(res, [](const auto& lost) { return lost.second != 0 && lost.first != medals; });
-    }
+    bool hasCost() const { return taken() > std::pair<std::int64_t, std::int64_t>(); }
 
     static void fields(auto& f)
     {
@@ -50,6 +51,16 @@ struct IslandAttack {
 // Those that came while he was away, in their order.
 struct AttackLog : BindableArray<IslandAttack, int> {
     static constexpr auto block = "island_tips_log";
+
+    // The one that took the most, the first of several; null when there is no news among them.
+    const IslandAttack* worst() const
+    {
+        const IslandAttack* most = nullptr;
+        for (const auto& [number, attack] : *this)
+            if (attack.isNews() && (!most || attack.taken() > most->taken()))
+                most = &attack;
+        return most;
+    }
 };
 
 }

@@ -260,7 +260,6 @@ void TrailView::askForReset()
     const Items price = resetPrice(game.device.tables, used);
     const std::string loss =
         progress().chestWaits() ? fmt::format("<br/><color=red>{}</color>", tr("expedition_chest_lost")) : "";
-    const auto resets = [this] { return expeditions_.info->num; };
     if (expeditions_.resetsLeft() == 0) {
         const auto level = levelWithMoreResets(game.device.tables, used);
         askToConfirm(game, {.text = tr("Expedition_tips6", level.value_or(0))}, *this, [this] {
@@ -268,13 +267,16 @@ void TrailView::askForReset()
                 closeView();
         });
     } else if (!price.empty()) {
-        spendDiamonds(game, {.num = int(price.at("D")), .tips = tr("Expedition_tips10") + loss, .about = resets}, *this,
-                      [this] { expeditions_.reset(); });
+        const auto offer = [this, price, loss] {
+            return Spending{
+                .num = int(price.at("D")), .tips = tr("Expedition_tips10") + loss, .about = expeditions_.info->num};
+        };
+        spendDiamonds(game, offer, *this, [this] { expeditions_.reset(); });
     } else {
         askToConfirm(game,
                      {.text = tr(progress().pass >= stagesOfATrail ? "Expedition_tips4" : "Expedition_tips5") + loss,
                       .type = MsgBoxType::eQuery,
-                      .about = resets},
+                      .about = [this] { return expeditions_.info->num; }},
                      *this, [this] { expeditions_.reset(); });
     }
 }

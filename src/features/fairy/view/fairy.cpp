@@ -108,8 +108,10 @@ private:
     void call(int caller)
     {
         const bool king = caller == kingsCaller && fairies_.fairies.FairyKing == 1;
-        if (mayCall(caller))
-            fairies_.fairyCall({king ? CallFairy::king : CallFairy::one, caller});
+        if (!mayCall(caller))
+            return;
+        fairies_.fairyCall({king ? CallFairy::king : CallFairy::one, caller});
+        game.stage.keepDoubleTap();
     }
 
     // The highest VIP level that doesn't allow many calls in one go.
@@ -132,15 +134,16 @@ private:
     // His call costs blossoms besides, so whoever lacks them is always asked.
     void inviteKing()
     {
-        const std::int64_t price = priceOfCall(tables(), kingsCaller).at(lotusBlossom);
-        const std::int64_t held = game.books.count(lotusBlossom);
-        const std::string has =
-            fmt::format("<color={}>{}</color>", held < price ? "red" : "darkgreen", convertNumber(double(held)));
-        spendDiamonds(game,
-                      {.num = kingsCall(tables()).king_summon_diamond,
-                       .tips = tr("Spirit_tips17", convertNumber(double(price)), Markup{has}),
-                       .promptKey = held < price ? "" : "sprite_summon_6_need_diamond"},
-                      *this, [this] { fairies_.buyKingCall(); });
+        const auto offer = [this] {
+            const std::int64_t price = priceOfCall(tables(), kingsCaller).at(lotusBlossom);
+            const std::int64_t held = game.books.count(lotusBlossom);
+            const std::string has =
+                fmt::format("<color={}>{}</color>", held < price ? "red" : "darkgreen", convertNumber(double(held)));
+            return Spending{.num = kingsCall(tables()).king_summon_diamond,
+                            .tips = tr("Spirit_tips17", convertNumber(double(price)), Markup{has}),
+                            .promptKey = held < price ? "" : "sprite_summon_6_need_diamond"};
+        };
+        spendDiamonds(game, offer, *this, [this] { fairies_.buyKingCall(); });
     }
 
     // ---- Collecting

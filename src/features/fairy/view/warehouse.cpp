@@ -171,9 +171,11 @@ private:
 
     void buyCells(int upTo)
     {
-        const int price = priceOfCells(tables(), fairies_.fairies.FairyStoreMax, upTo);
-        spendDiamonds(game, {.num = price, .tips = tr("Spirit_tips11", price), .promptKey = "unlock_new_sprite_space"},
-                      *this, [this, upTo] { fairies_.unlockStoreSpace({upTo}); });
+        const auto offer = [this, upTo] {
+            const int price = priceOfCells(tables(), fairies_.fairies.FairyStoreMax, upTo);
+            return Spending{price, tr("Spirit_tips11", price), "unlock_new_sprite_space"};
+        };
+        spendDiamonds(game, offer, *this, [this, upTo] { fairies_.unlockStoreSpace({upTo}); });
     }
 
     void setLocking(bool locking)

@@ -2,6 +2,7 @@
 
 #include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
+#include "mail/rules/actions.h"
 #include "session/rules/session.h"
 #include "setting/model/push_notices.h"
 
@@ -73,7 +74,8 @@ GuildMgr::GuildMgr(Game& its)
     keepLater(info);
     follow();
     game.get<PushNoticeHelp>().follow(PnId::GUILD_WAR_S, [this] {
-        return isMember() && warBegins_ > 0 ? std::vector<Notice>{{1, warBegins_}} : std::vector<Notice>{};
+        const bool isCalled = isMember() && warBegins_ > 0 && game.unlocks.whyLocked("UNIONWAR").empty();
+        return isCalled ? std::vector<Notice>{{1, warBegins_}} : std::vector<Notice>{};
     });
 }
 
@@ -102,6 +104,11 @@ void GuildMgr::follow()
         info.isAgree = 1;
         learn_();
     });
+    // Of a new post only a letter tells.
+    onPush(*this, push::newMail, [this](const MailNews& letter) {
+        if (letter.type == MSG_TYPE::GROUP && isMember())
+            learn_();
+    });
     onPush(*this, push::kickedOut, [this](const KickedOut& who) {
         if (who.u != game.user.uid())
             return;
@@ -114,13 +121,20 @@ void GuildMgr::leave()
 {
     game.books.change([](Ledger& me) { takeOver(me.mine<GuildInfo>(), {}); });
     info.isAgree = 0;
+    warBegins_ = 0;
+    game.get<PushNoticeHelp>().cancel(PnId::GUILD_WAR_S); // that war is none of his any more
 }
 
-bool GuildMgr::boolMay(GuildRight what) const
+void GuildMgr::boolMay(GuildRight what, Owner& owner, std::function<void()> then) const
 {
-    if (!may(what))
-        game.prompts->showMsg(isMember() ? rightRow(what).refusal : "guild_none");
-    return may(what);
+    if (may(what))
+        return then();
+    refreshGuildMainInfo({}, owner, [this, what, then = std::move(then)](auto&) {
+        if (may(what))
+            then();
+        else
+            game.prompts->showMsg(rightRow(what).refusal);
+    });
 }
 
 void GuildMgr::handleQuickJoinByChat(const OfGuild& guild)

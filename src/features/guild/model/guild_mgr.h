@@ -23,8 +23,9 @@ public:
 
     bool isMember() const { return info.isMember == 1; }
     bool may(GuildRight what) const { return isMember() && hasRight(info.status, what); }
-    // The same for a tap: whoever may not is told so.
-    bool boolMay(GuildRight what) const;
+    // The same for a tap: goes on if he may. Nobody hears at once of a post that he is given, so the server is asked
+    // before he is refused.
+    void boolMay(GuildRight what, Owner& owner, std::function<void()> then) const;
 
     // Reads the whole of it again.
     const Request<action::viewGuild> refreshGuildMainInfo;

@@ -74,12 +74,14 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
 // clang-format on
 {
     followPushes();
-    game.get<GuildMgr>().info.isMember.bindWrites(*this, [this, wasMember = true](int isMember) mutable {
-        // He may bring along what he has asked elsewhere. The goddess didn't come to him on the way.
-        if (!std::exchange(wasMember, isMember != 0) && isMember)
-            seen_ = game.books.now();
-        if (!isMember)
+    game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
+        if (!isMember) {
+            seen_ = 0;
             return take({});
+        }
+        // He may bring along what he has asked elsewhere. The goddess didn't come to him on the way.
+        if (seen_ == 0)
+            seen_ = game.books.now();
         game.get<CityMgr>().canAskAgain();
         refresh_();
     });
@@ -91,9 +93,9 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
 
 void GuildHelpMgr::onLogin(const LoginBlocks& blocks, Hold ready)
 {
-    seen_ = std::int64_t(blocks.time);
     if (readWire<GuildAtLogin>(blocks.block(GuildAtLogin::block)).gid == 0)
         return;
+    seen_ = std::int64_t(blocks.time);
     refresh_({}, *this, [ready](auto&) {}); // the way in waits for any answer
 }
 
@@ -160,7 +162,7 @@ void GuildHelpMgr::change(FunctionRef<void(GuildHelp&)> step)
 
 void GuildHelpMgr::followPushes()
 {
-    onPush(*this, push::memberHelped, [this](const HelpNews& told) { helped(told); });
+    onDatedPush(*this, push::memberHelped, [this](const HelpNews& told, double time) { helped(told, time); });
     onPush(*this, push::memberAsksForHelp, [this](auto& asks) {
         refresh_({}, *this, [this, info = writeRecord(asks)](auto&) {
             game.events.dispatchEvent({askedForHelp, {{"info", info}}});
@@ -168,16 +170,16 @@ void GuildHelpMgr::followPushes()
     });
 }
 
-void GuildHelpMgr::helped(const HelpNews& it)
+void GuildHelpMgr::helped(const HelpNews& it, double time)
 {
-    change([&](GuildHelp& now) {
-        const auto list = now.help_list.find(it.fid);
-        if (list == now.help_list.end())
-            return;
-        for (HelpRequest& one : list->second)
-            if (one.type == it.type && one.idu == it.idu)
-                ++one.current;
-    });
+    const auto isMeant = [&](const HelpRequest& one) { return one.type == it.type && one.idu == it.idu; };
+    const auto list = help->help_list.find(it.fid);
+    if (list != help->help_list.end() && std::ranges::any_of(list->second, isMeant)) {
+        if (mayBeKnown(time))
+            refresh_();
+        else
+            change([&](GuildHelp& now) { ++std::ranges::find_if(now.help_list[it.fid], isMeant)->current; });
+    }
     if (it.fid != game.user.uid())
         return;
     HelpedJob job;
@@ -186,11 +188,25 @@ void GuildHelpMgr::helped(const HelpNews& it)
     job.tech_id = it.t_id, job.tech_lv = it.t_lv;
     job.soldier_id = it.soldier_id, job.soldier_lv = it.soldier_lv;
     if (const auto running = runningJob(game, job)) {
-        game.get<CityMgr>().decreaseColdTime(*running, it.save_time);
+        shorten(*running, it.save_time, time);
         news.raise(tr(wordsFor(job.type).helped, it.name, nameOf(job)));
     } else {
         game.get<CityMgr>().refresh(); // it was over when the news came, and so a little earlier than the player saw
     }
+}
+
+// An answer may have told of it before.
+bool GuildHelpMgr::mayBeKnown(double time) const
+{
+    return time <= game.network.toldUpTo();
+}
+
+void GuildHelpMgr::shorten(const Job& job, std::int64_t seconds, double time)
+{
+    if (mayBeKnown(time))
+        game.get<CityMgr>().refresh();
+    else
+        game.get<CityMgr>().decreaseColdTime(job, seconds);
 }
 
 // ---- The goddess. She comes to each request by its age, also while nobody looks.
@@ -214,7 +230,7 @@ void GuildHelpMgr::goddessComes(std::int64_t moment)
         const auto job = runningJob(game, it);
         if (!job || goddessHelps(goddess, age) == goddessHelps(goddess, age - 1))
             continue;
-        game.get<CityMgr>().decreaseColdTime(*job, std::min<std::int64_t>(goddess.time_reduce, job->left(moment)));
+        shorten(*job, std::min<std::int64_t>(goddess.time_reduce, job->left(moment)), double(moment));
         news.raise(tr("goddess_tips7", nameOf(it)));
     }
     help = GuildHelp(help.get()); // the windows count her helps too

@@ -42,7 +42,9 @@ private:
     void take(GuildHelp told);
     void change(FunctionRef<void(GuildHelp&)> step);
     void followPushes();
-    void helped(const HelpNews& it);
+    void helped(const HelpNews& it, double time);
+    bool mayBeKnown(double time) const;
+    void shorten(const Job& job, std::int64_t seconds, double time);
     void awaitGoddess();
     void goddessComes(std::int64_t moment);
     const std::vector<HelpRequest>& own() const;
@@ -50,7 +52,7 @@ private:
     const Request<action::viewGuildHelp> refresh_, look_;
     const Request<action::askGuildForHelp> ask_;
     Owner alarm_;
-    std::int64_t seen_ = 0; // up to here the city has all that the goddess has done
+    std::int64_t seen_ = 0; // up to here the city has all that the goddess has done; 0 while he has no guild
 };
 
 // "Sawmill Lv.5"

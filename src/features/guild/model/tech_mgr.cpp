@@ -28,7 +28,7 @@ GuildTechMgr::GuildTechMgr(Game& its)
               now.cool_cd = got.cool_time >= donationRules(game.device.tables).time_limit;
           });
           game.events.dispatchEvent({DONATED});
-      }}),
+      }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
       cancelDonateTime(*this, {.rule = [this](Ledger& me, auto&, auto&) {
           me.pay({{"D", restPrice(me, std::int64_t(restEnds.get()) - me.now())}});
       }, .done = [this](auto&, auto&) {
@@ -42,7 +42,7 @@ GuildTechMgr::GuildTechMgr(Game& its)
                   now.need_item[now.up_tech_id] = begun.need_item;
           });
           studyUntil(game.books.now() + begun.up_cool_time);
-      }}),
+      }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
       shop(*this, guildShop, STORE),
       refresh_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
 // clang-format on
@@ -60,6 +60,13 @@ void GuildTechMgr::onLogin(const LoginBlocks& blocks, Hold ready)
     if (readWire<GuildAtLogin>(blocks.block(GuildAtLogin::block)).gid == 0)
         return;
     refresh_({}, *this, [ready](auto&) {}); // the way in waits for any answer
+}
+
+// Others give and study, too, and nobody tells of that.
+void GuildTechMgr::cameTooLate(const ServerReply& reply)
+{
+    showRefusal(game, reply.msg);
+    refresh_();
 }
 
 bool GuildTechMgr::mustRest() const

@@ -38,6 +38,7 @@ public:
 
 private:
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
+    void cameTooLate(const ServerReply& reply);
     void take(GuildStudies told);
     void change(FunctionRef<void(GuildStudies&)> step);
     void studyUntil(std::int64_t end);

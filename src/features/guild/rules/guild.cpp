@@ -25,6 +25,7 @@ constexpr GuildRightRow rights[] = {
     {GuildRight::summonBoss, Post::vicePresident, "union_boss_tips6"},
     {GuildRight::raiseGoddess, Post::vicePresident, "goddess_operatingAuthority"},
     {GuildRight::study, Post::manager, notAllowed},
+    {GuildRight::voteForWar, Post::vicePresident, "allianceBattle_tips21"},
 };
 
 }

@@ -41,7 +41,8 @@ enum class GuildRight {
     dissolve,
     summonBoss,
     raiseGoddess,
-    study, // begins the next level of a technology
+    study,      // begins the next level of a technology
+    voteForWar, // has his guild's voice for its hour
 };
 struct GuildRightRow {
     GuildRight what;

@@ -29,8 +29,10 @@ public:
     {
         auto& levels = part<QEDropDownList>("levels");
         levels.onSelect(*this, [this](int place) { choose(bosses_.boss->max_level - place); });
-        button("summon").onClicked([this] { summon(); });
-        button("more_summons").onClicked([this] { buySummons(); });
+        button("summon").onClicked([this] { guild.boolMay(GuildRight::summonBoss, *this, [this] { summon(); }); });
+        button("more_summons").onClicked([this] {
+            guild.boolMay(GuildRight::summonBoss, *this, [this] { buySummons(); });
+        });
         button("earn").onClicked([this] {
             closeView();
             game.routes.goTo("guild_technology");
@@ -126,6 +128,7 @@ private:
         if (waits)
             part<QECountdown>("revives").until(game.serverTime, bosses_.revives, [this] { showTimes(); });
         button("fight").setIsEnabled(isUp).visible(!isUp || !waits);
+        button("inspire").setIsEnabled(isUp);
         button("summon").setIsEnabled(!isUp);
     }
 
@@ -134,8 +137,6 @@ private:
     // Somebody may have donated since he last looked.
     void summon()
     {
-        if (!guild.boolMay(GuildRight::summonBoss))
-            return;
         if (canAfford())
             return askToSummon();
         bosses_.getGroupActivityView(
@@ -153,35 +154,38 @@ private:
 
     void buySummons()
     {
-        if (guild.boolMay(GuildRight::summonBoss))
-            spendDiamonds(game,
-                          {.num = bossRules(game.device.tables).price,
-                           .tips = "guild_more_summons",
-                           .promptKey = "boss_purchase_summon_time",
-                           .about = [this] { return writeRecord(bosses_.boss->summon_time); }},
-                          *this, [this] { bosses_.addSummonBoss(); });
+        const auto offer = [this] {
+            return Spending{.num = bossRules(game.device.tables).price,
+                            .tips = "guild_more_summons",
+                            .promptKey = "boss_purchase_summon_time",
+                            .about = writeRecord(bosses_.boss->summon_time)};
+        };
+        spendDiamonds(game, offer, *this, [this] { bosses_.addSummonBoss(); });
     }
 
     void inspire()
     {
         if (bosses_.boss->inspire_num >= mostInspirations)
             return game.prompts->showMsg("msg_code_255");
-        spendDiamonds(game,
-                      {.num = bossRules(game.device.tables).inspire_price,
-                       .tips = "guild_inspire_question",
-                       .promptKey = "boss_inspire"},
-                      *this, [this] { bosses_.GroupBossInspire(); });
+        const auto offer = [this] {
+            return Spending{.num = bossRules(game.device.tables).inspire_price,
+                            .tips = "guild_inspire_question",
+                            .promptKey = "boss_inspire",
+                            .about = bosses_.isUp()};
+        };
+        spendDiamonds(game, offer, *this, [this] { bosses_.GroupBossInspire(); });
     }
 
     void revive()
     {
-        const auto wait = int(std::ceil(bosses_.revives - game.serverTime.now()));
-        spendDiamonds(game,
-                      {.num = bossRules(game.device.tables).priceFor(wait),
-                       .tips = "guild_revive_question",
-                       .promptKey = "clear_revive_time_prompt_key",
-                       .about = [this] { return bosses_.isUp() && bosses_.revives > game.serverTime.now(); }},
-                      *this, [this] { bosses_.clearReviveTime(); });
+        const auto offer = [this] {
+            const auto wait = int(std::ceil(bosses_.revives - game.serverTime.now()));
+            return Spending{.num = bossRules(game.device.tables).priceFor(wait),
+                            .tips = "guild_revive_question",
+                            .promptKey = "clear_revive_time_prompt_key",
+                            .about = bosses_.isUp() && wait > 0};
+        };
+        spendDiamonds(game, offer, *this, [this] { bosses_.clearReviveTime(); });
     }
 
     struct Levels {

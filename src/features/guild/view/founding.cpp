@@ -41,8 +41,9 @@ private:
             return game.prompts->showMsg("guild_input1");
         if (name.size() < shortestGuildName || name.size() > longestGuildName)
             return game.prompts->showMsg("guild_createGuildT");
-        if (const std::int64_t price = diamondsToFound(game); price > 0)
-            spendDiamonds(game, {.num = int(price), .tips = "guild_tips4"}, *this, [this, name] { found(name); });
+        const auto offer = [this] { return Spending{int(diamondsToFound(game)), "guild_tips4"}; };
+        if (diamondsToFound(game) > 0)
+            spendDiamonds(game, offer, *this, [this, name] { found(name); });
         else
             askToConfirm(game, {.text = "guild_tips4"}, *this, [this, name] { found(name); });
     }

@@ -65,8 +65,12 @@ private:
     {
         const bool isFirst = all_.empty();
         page_ = told.page, pages_ = told.total_page;
+        // One that has fallen behind since the last page comes again.
         for (const GuildCard& card : told.rank)
-            all_.set(int(all_.size()) + 1, card);
+            if (std::ranges::none_of(all_, [&](const auto& known) {
+                    return known.second.gid == card.gid && known.second.s_id == card.s_id;
+                }))
+                all_.set(int(all_.size()) + 1, card);
         if (!isFirst)
             return;
         label("empty").visible(all_.empty());

@@ -47,7 +47,7 @@ public:
         });
         helps_.goddessRests.bind(*this, [this](double end) { showRest(end); });
         button("rules").onClicked([this] { showRules(game, goddessRules(game.device.tables)); });
-        button("raise").onClicked([this] { raise(); });
+        button("raise").onClicked([this] { guild.boolMay(GuildRight::raiseGoddess, *this, [this] { raise(); }); });
         button("help_all").onClicked([this] {
             if (helps_.othersWaiting() > 0)
                 helps_.helpAll();
@@ -115,18 +115,17 @@ private:
 
     void raise()
     {
-        if (!guild.boolMay(GuildRight::raiseGoddess))
-            return;
         if (validVipLevel(game.books) < raisesGoddess) {
             createMsgBox(game, {.text = tr("word_activationVip", raisesGoddess)});
             return;
         }
-        spendDiamonds(game,
-                      {.num = goddessLevel(game.device.tables, helps_.help->god_lv).need_diamond,
-                       .tips = "goddess_goddessCost",
-                       .promptKey = "unionGod_upgrade_prompt_key",
-                       .about = [this] { return helps_.help->god_lv; }},
-                      *this, [this] { helps_.lvUpGodness(); });
+        const auto offer = [this] {
+            return Spending{.num = goddessLevel(game.device.tables, helps_.help->god_lv).need_diamond,
+                            .tips = "goddess_goddessCost",
+                            .promptKey = "unionGod_upgrade_prompt_key",
+                            .about = helps_.help->god_lv};
+        };
+        spendDiamonds(game, offer, *this, [this] { helps_.lvUpGodness(); });
     }
 
     GuildHelpMgr& helps_;

@@ -78,8 +78,7 @@ public:
 private:
     void openFor(GuildRight right, const char* view)
     {
-        if (guild.boolMay(right))
-            guild.openView(view);
+        guild.boolMay(right, *this, [this, view] { guild.openView(view); });
     }
 
     void showNotice(const std::string& message)

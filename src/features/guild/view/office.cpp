@@ -132,15 +132,16 @@ private:
 
     void hoist()
     {
-        const Items price = priceOf(chosen_);
         const auto agreed = [this, flag = chosen_] {
             guild.setGroupImg({flag}, *this, [this, flag](auto&) { bought_.insert(flag); });
         };
-        if (price.empty())
+        const auto offer = [price = priceOf(chosen_)] {
+            return Spending{int(price.at("D")), "guild_buy_flag", "guild_flag"};
+        };
+        if (priceOf(chosen_).empty())
             agreed();
         else
-            spendDiamonds(game, {.num = int(price.at("D")), .tips = "guild_buy_flag", .promptKey = "guild_flag"}, *this,
-                          agreed);
+            spendDiamonds(game, offer, *this, agreed);
     }
 
     void showArrows()

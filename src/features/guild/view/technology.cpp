@@ -41,10 +41,8 @@ public:
         list("technologies").show(lines_, [this](ListRow& row, const Line& it) { showLine(row, it); });
         for (const auto& [name, kind] : kinds)
             button(name).onClicked([this, kind = kind] { give(kind); });
-        button("study").onClicked([this] {
-            if (guild.boolMay(GuildRight::study))
-                tech_.techUpgrade({chosen_});
-        });
+        button("study").onClicked(
+            [this] { guild.boolMay(GuildRight::study, *this, [this] { tech_.techUpgrade({chosen_}); }); });
         button("ranking").onClicked([this] { tech_.openView(GuildTechMgr::DONORS); });
         for (const char* id : {"UPSC", "UPHN", "UUSC"})
             picture(id).onClick([this, id](const Touch&) { showTips(picture(id), ItemTips{id}); });
@@ -247,13 +245,12 @@ private:
         };
         const char* promptKey =
             kind == DonationKind::great ? "greate_diamond_donate_prompt_key" : "dimona_donate_prompt_key";
+        const auto offer = [this, kind, promptKey] {
+            const DonationPrice now = priceOf(kind).value_or(DonationPrice());
+            return Spending{.num = int(now.num), .tips = "guild_tips9", .promptKey = promptKey, .about = now.id};
+        };
         if (price->id == "D")
-            spendDiamonds(game,
-                          {.num = int(price->num),
-                           .tips = "guild_tips9",
-                           .promptKey = promptKey,
-                           .about = [this, kind] { return writeRecord(priceOf(kind).value_or(DonationPrice())); }},
-                          *this, send);
+            spendDiamonds(game, offer, *this, send);
         else if (checkPrice(*this, game, {{price->id, price->num}}))
             send();
     }
@@ -268,13 +265,14 @@ private:
 
     void endRest()
     {
-        const auto left = std::int64_t(std::ceil(tech_.restEnds - game.serverTime.now()));
-        spendDiamonds(game,
-                      {.num = int(restPrice(game.books, left)),
-                       .tips = "guild_rest_over",
-                       .promptKey = "build_upgrade_immed",
-                       .about = [this] { return tech_.mustRest(); }},
-                      *this, [this] { tech_.cancelDonateTime(); });
+        const auto offer = [this] {
+            const auto left = std::int64_t(std::ceil(tech_.restEnds - game.serverTime.now()));
+            return Spending{.num = int(restPrice(game.books, left)),
+                            .tips = "guild_rest_over",
+                            .promptKey = "build_upgrade_immed",
+                            .about = tech_.mustRest()};
+        };
+        spendDiamonds(game, offer, *this, [this] { tech_.cancelDonateTime(); });
     }
 
     GuildTechMgr& tech_;

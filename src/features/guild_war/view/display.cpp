@@ -264,20 +264,19 @@ private:
             .onClicked([this, &rules] {
                 if (const double wait = war_.speedAgain - game.serverTime.now(); wait > 0)
                     return game.prompts->showMsg(tr("allianceBattle_tips64", int(std::ceil(wait))));
-                spendDiamonds(game,
-                              {.num = rules.speedPrice(war_.speedsBought),
-                               .tips = "guild_war_buy_speed",
-                               .promptKey = "guild_war_speed",
-                               .about = [this] { return war_.speedsBought.get(); }},
-                              *this, [this] { war_.buyBuff(); });
+                const auto offer = [this, &rules] {
+                    return Spending{rules.speedPrice(war_.speedsBought), "guild_war_buy_speed", "guild_war_speed"};
+                };
+                spendDiamonds(game, offer, *this, [this] { war_.buyBuff(); });
             });
         button("revive").onLongPressedShowTips("allianceBattle_tips63").onClicked([this, &rules] {
-            spendDiamonds(game,
-                          {.num = rules.revivePrice(war_.revivalsBought),
-                           .tips = "guild_war_buy_revival",
-                           .promptKey = "guild_war_revival",
-                           .about = [this] { return war_.revives > 0; }},
-                          *this, [this] { war_.revivePlayer(); });
+            const auto offer = [this, &rules] {
+                return Spending{.num = rules.revivePrice(war_.revivalsBought),
+                                .tips = "guild_war_buy_revival",
+                                .promptKey = "guild_war_revival",
+                                .about = war_.revives > 0};
+            };
+            spendDiamonds(game, offer, *this, [this] { war_.revivePlayer(); });
         });
         war_.speedsBought.bind(*this, [this, &rules](int bought) {
             label("speed_price").plain(std::to_string(rules.speedPrice(bought)));

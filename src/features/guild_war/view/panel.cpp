@@ -44,7 +44,7 @@ public:
                 war_.openView(GuildWarMgr::GUILDS, told_.group_list);
         });
         button("enter").onClicked([this] { war_.getCheckLogin({}, war_, [&war = war_](auto&) { war.enter(); }); });
-        button("vote_now").onClicked([this] { vote(); });
+        button("vote_now").onClicked([this] { guild.boolMay(GuildRight::voteForWar, *this, [this] { vote(); }); });
         for (int option = 1; option <= 3; ++option)
             button(fmt::format("option_{}", option)).onClicked([this, option] {
                 if (told_.option == 0)
@@ -137,8 +137,6 @@ private:
 
     void vote()
     {
-        if (info.status < Post::vicePresident)
-            return game.prompts->showMsg("allianceBattle_tips21");
         war_.setVoteToServer({chosen_}, *this, [this, option = chosen_](auto&) {
             told_.option = option;
             showChoice(option);

@@ -103,6 +103,11 @@ Attributes wornAttributes(Tables& tables, const Hero& hero)
     return sum;
 }
 
+Attributes allAttributes(Tables& tables, const Hero& hero)
+{
+    return ownAttributes(tables, hero).add(wornAttributes(tables, hero));
+}
+
 Attributes lentAttributes(Tables& tables, const Hero& hero)
 {
     return worthOfPoints(tables, hero, &PointWorth::attribute_soldier);
@@ -123,7 +128,7 @@ std::int64_t heroPower(Tables& tables, const Hero& hero)
                                  .hit_r = 1,
                                  .hit = 1};
     constexpr double skillLevel = 15;
-    const Attributes all = ownAttributes(tables, hero).add(wornAttributes(tables, hero));
+    const Attributes all = allAttributes(tables, hero);
     double power = 0;
     for (const Attribute& attribute : attributeList)
         power += all.*attribute.of * weights.*attribute.of;

@@ -103,6 +103,8 @@ struct HeroKind : Attributes {
 Attributes ownAttributes(Tables& tables, const Hero& hero);
 // What his rank items and fairies add.
 Attributes wornAttributes(Tables& tables, const Hero& hero);
+// Both together.
+Attributes allAttributes(Tables& tables, const Hero& hero);
 // What each of his soldiers gets of his points.
 Attributes lentAttributes(Tables& tables, const Hero& hero);
 // What an item adds to the hero who wears it.

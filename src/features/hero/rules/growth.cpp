@@ -82,7 +82,7 @@ Attributes lordsShare(Ledger& me, const std::string& id)
 Value heroTeam(Ledger& me, const Hero& hero, int teamPos)
 {
     TeamSupport support{{.hp = lordsShare(me, hero.id).hp}};
-    const Attributes own = ownAttributes(me.tables(), hero).add(wornAttributes(me.tables(), hero));
+    const Attributes own = allAttributes(me.tables(), hero);
     support.hero.add(suitsShare(me, me.table<HeroKind>().at(hero.id), own));
     if (const auto soldiers = findRow(me.tables().get<sim::SoldierRow>("soldier"), hero.soldier_id, 1))
         support.soldiers =

@@ -74,7 +74,7 @@ Value fightingFigures(const Attributes& all, int level)
 
 Value heroProperty(Tables& tables, const Hero& hero, const Attributes& support)
 {
-    const Attributes all = ownAttributes(tables, hero).add(wornAttributes(tables, hero)).add(support);
+    const Attributes all = allAttributes(tables, hero).add(support);
     Value property = fightingFigures(all, hero.lv);
     property.update({{"crit", all.crit},
                      {"crit_r", all.crit_r},

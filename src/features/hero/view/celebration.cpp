@@ -32,11 +32,7 @@ void addSkillGains(std::vector<std::string>& words, Tables& tables, const std::s
 
 std::vector<std::string> gainsOf(Tables& tables, const Growth& growth)
 {
-    // The items of a rank become part of the next, so a rise is measured without them.
-    const auto all = [&](const Hero& hero) {
-        return ownAttributes(tables, hero).add(wornAttributes(tables, hero), growth.roseInRank() ? 0 : 1);
-    };
-    const Attributes gain = all(growth.after).add(all(growth.before), -1);
+    const Attributes gain = allAttributes(tables, growth.after).add(allAttributes(tables, growth.before), -1);
     std::vector<std::string> words;
     for (const Attribute& attribute : attributeList)
         if (gain.*attribute.of > 0)

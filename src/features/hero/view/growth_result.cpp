@@ -114,7 +114,7 @@ private:
         const auto& [before, after] = result_.growth;
         Tables& tables = game.device.tables;
         if (result_.growth.roseInRank())
-            return risenLines(ownAttributes(tables, before), ownAttributes(tables, after));
+            return risenLines(allAttributes(tables, before), allAttributes(tables, after));
         auto grown = growthLines(before, after);
         std::erase_if(grown, [](const Upgrade::Line& line) { return line.next == "0"; });
         return grown;

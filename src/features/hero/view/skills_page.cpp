@@ -91,7 +91,11 @@ private:
             return offerToHurry();
         const Value wayBack{{"way", AccessWay::heroSkillItem}, {"idu", hero.id}};
         if (checkPrice(*this, game, {{next->need_item, next->item_num}}, wayBack))
-            heroes.lvUpSkill({hero.id, skill}, whileShown, [this, rowKey](const auto&) { sparkle(rowKey); });
+            heroes.lvUpSkill({hero.id, skill}, whileShown, [this, rowKey](const auto&) {
+                sparkle(rowKey);
+                if (!heroes.skillsLocked) // or the next one pays for the rest
+                    game.stage.keepDoubleTap();
+            });
     }
 
     void sparkle(const std::string& rowKey)
@@ -105,15 +109,16 @@ private:
 
     void offerToHurry()
     {
-        const int price = static_cast<int>(coolDownPrice(heroes.getSkillCdTime()));
-        const int vip = game.user.actorInfo.user_info.vip_lv;
-        if (price > 0)
-            spendDiamonds(game,
-                          {.num = price,
-                           .tips = tr("forging_tips2", price) + "<br/>" + tr("vip_Reduction_tips1", vip),
-                           .promptKey = "lord_skill_upgrade_coolDown_promt_key",
-                           .about = [this] { return heroes.getSkillCdTime() > 0; }},
-                          *this, [this] { heroes.delSkillCd(); });
+        const auto offer = [this] {
+            const auto price = static_cast<int>(coolDownPrice(heroes.getSkillCdTime()));
+            const int vip = game.user.actorInfo.user_info.vip_lv;
+            return Spending{.num = price,
+                            .tips = tr("forging_tips2", price) + "<br/>" + tr("vip_Reduction_tips1", vip),
+                            .promptKey = "lord_skill_upgrade_coolDown_promt_key",
+                            .about = price > 0};
+        };
+        if (heroes.getSkillCdTime() > 0)
+            spendDiamonds(game, offer, *this, [this] { heroes.delSkillCd(); });
     }
 
     std::string chosen_;

@@ -101,13 +101,13 @@ private:
 
     void askForSpeed(const std::string& idu, std::int64_t end)
     {
-        const auto price = static_cast<int>(interiorDiamonds(game.books, end - game.books.now()));
-        spendDiamonds(game,
-                      {.num = price,
-                       .tips = "castle_upgradeImm",
-                       .promptKey = "IaTask_speedUp_promt_key",
-                       .about = [this] { return mgr_.finished.get(); }},
-                      *this, [this, idu] { mgr_.speedUp({idu}); });
+        const auto offer = [this, end] {
+            return Spending{.num = static_cast<int>(interiorDiamonds(game.books, end - game.books.now())),
+                            .tips = "castle_upgradeImm",
+                            .promptKey = "IaTask_speedUp_promt_key",
+                            .about = mgr_.finished.get()};
+        };
+        spendDiamonds(game, offer, *this, [this, idu] { mgr_.speedUp({idu}); });
     }
 
     void askForRedraw()
@@ -115,14 +115,13 @@ private:
         if (mgr_.info.refresh >= rule().refresh_limit)
             return game.prompts->showMsg("msg_code_1293");
         const auto affairs = [this] { return writeRecord(mgr_.info.interior); };
-        const auto pay = [this, affairs] {
-            spendDiamonds(game,
-                          {.num = rule().refresh_cost,
-                           .tips = "IATASK_redraw",
-                           .promptKey = "IaTask_refresh_promt_key",
-                           .about = affairs},
-                          *this, [this] { mgr_.refreshView(); });
+        const auto offer = [this, affairs] {
+            return Spending{.num = rule().refresh_cost,
+                            .tips = "IATASK_redraw",
+                            .promptKey = "IaTask_refresh_promt_key",
+                            .about = affairs()};
         };
+        const auto pay = [this, offer] { spendDiamonds(game, offer, *this, [this] { mgr_.refreshView(); }); };
         if (!mgr_.holdsPrecious())
             return pay();
         askToConfirm(game, {.text = "refresh_tips1", .type = MsgBoxType::eQuery, .about = affairs}, *this,

@@ -185,24 +185,27 @@ private:
             return;
         if (season->can_buy_num == 0)
             return offerVip(game, *this, "island_tries_vip");
-        spendDiamonds(game,
-                      {.num = int(rules().tryPrice(season->challenge_buy_num)),
-                       .tips = tr("TC_tips7", season->can_buy_num),
-                       .promptKey = "IslandWorldChallengeViewBuyTimes",
-                       .about = [this] { return challenge_.season->value().can_challenge_num; }},
-                      *this, [this] { challenge_.buyTry(); });
+        const auto offer = [this] {
+            const WorldChallenge& now = challenge_.season->value();
+            return Spending{.num = int(rules().tryPrice(now.challenge_buy_num)),
+                            .tips = tr("TC_tips7", now.can_buy_num),
+                            .promptKey = "IslandWorldChallengeViewBuyTimes",
+                            .about = now.can_challenge_num};
+        };
+        spendDiamonds(game, offer, *this, [this] { challenge_.buyTry(); });
     }
 
     void sendForOthers()
     {
         if (!challenge_.season.get())
             return;
-        spendDiamonds(game,
-                      {.num = int(rules().refresh_price),
-                       .tips = "island_ask_foes",
-                       .promptKey = "IslandWorldChallengeViewRefresh",
-                       .about = [this] { return challenge_.season->value().next_refresh_time; }},
-                      *this, [this] { renew(); });
+        const auto offer = [this] {
+            return Spending{.num = int(challenge_.priceOfOthers()),
+                            .tips = "island_ask_foes",
+                            .promptKey = "IslandWorldChallengeViewRefresh",
+                            .about = challenge_.season->value().next_refresh_time};
+        };
+        spendDiamonds(game, offer, *this, [this] { renew(); });
     }
 
     // What he last saw may have been renewed long ago, and before its time that costs diamonds: the server says first

@@ -81,10 +81,11 @@ public:
             .onSelectChanged(*this, [this](int, bool selected) {
                 journal_.withoutNews = selected;
                 showLog();
+                tellIfEmpty();
             });
         for (const char* name : {"log", "calls"})
             list(name).onPage(*this, [this](QEScrollList::Page end) {
-                if (end == QEScrollList::Page::PAGE_BOTTOM && page_ < pages_)
+                if (end == QEScrollList::Page::PAGE_BOTTOM && !isWhole_)
                     ask(page_ + 1);
             });
         list("calls").show(
@@ -97,7 +98,7 @@ public:
         });
         game.events.addTaskListener(*this, IslandJournalMgr::helped, [this](const TaskEvent&) {
             if (log_ == IslandLog::help)
-                showCalls();
+                choose(log_);
         });
         journal_.leftToGuild.bind(*this, [this](const std::string& pk_key) {
             for (auto [number, battle] : std::map(battles_.begin(), battles_.end()))
@@ -128,6 +129,7 @@ private:
     void choose(IslandLog log)
     {
         log_ = log;
+        isWhole_ = true; // until the first page tells of others
         chosen_.clear();
         battles_.updateTo({});
         closeDetail();
@@ -170,21 +172,30 @@ private:
         asking_.end();
         const AskIslandLog order{.page = page, .type = log_};
         if (log_ == IslandLog::help)
-            return journal_.readCalls(order, asking_,
-                                      [this](const auto& told) { add(told, calls_, "island_no_calls"); });
+            return journal_.readCalls(order, asking_, [this](const auto& told) { add(told, calls_); });
         journal_.read(order, asking_, [this](const auto& told) {
-            revengesLeft_ = told.can_revenge_num.value_or(0);
-            add(told, battles_, "island_journal_empty");
+            revengesLeft_ = told.can_revenge_num.value_or(revengesLeft_);
+            add(told, battles_);
         });
     }
 
     template <class Entry>
-    void add(const IslandLogPage<Entry>& told, BindableArray<Entry, int>& all, const char* whyNone)
+    void add(const IslandLogPage<Entry>& told, BindableArray<Entry, int>& all)
     {
-        page_ = told.page, pages_ = told.total_page, now_ = told.nowtime;
+        page_ = told.page, now_ = told.nowtime;
+        isWhole_ = told.page >= told.total_page || told.island_log.empty();
         for (const auto& [number, entry] : told.island_log)
             all.set(number, entry);
-        label("empty").setString(whyNone).visible(all.empty());
+        tellIfEmpty();
+    }
+
+    // Only battles are shown, perhaps, and there was none.
+    void tellIfEmpty()
+    {
+        const bool isHelp = log_ == IslandLog::help;
+        label("empty")
+            .setString(isHelp ? "island_no_calls" : "island_journal_empty")
+            .visible(isWhole_ && list(isHelp ? "calls" : "log").getCounts() == 0);
     }
 
     void showLog()
@@ -237,10 +248,19 @@ private:
     BindableArray<IslandLogRecord, int> battles_;
     BindableArray<RevengeCall, int> calls_;
     Owner asking_;
-    int page_ = 1, pages_ = 1, revengesLeft_ = 0;
+    int page_ = 1, revengesLeft_ = 0;
+    bool isWhole_ = true; // no page is missing
     std::int64_t now_ = 0;
     std::string chosen_;
 };
+
+// The mine that has changed hands with a battle; empty where none was at stake, or its holder has won.
+std::string mineTaken(Game& game, const IslandLogRecord& battle)
+{
+    const IslandProduce* place = game.device.tables.get<IslandProduce>().find(battle.build_id);
+    const bool isMine = place && place->is_type != IslandType::eGold;
+    return isMine && battle.win == ownCamp ? tr(fmt::format("island_IS_{}", letterOf(place->is_type))) : "";
+}
 
 // One battle: whom it was against, what it has brought or cost, and the ways to its report, its replay and to revenge.
 class IslandJournalDetailView final : public View
@@ -291,8 +311,12 @@ private:
     void showGoods(bool won)
     {
         const Items& goods = entry_.battle.res;
-        label("goods_title").setString(won ? "word_OR" : "battlefield_tips4");
-        label("no_goods").setString(!goods.empty() ? "" : won ? "battlefield_tips9" : "battlefield_tips5");
+        const std::string mine = mineTaken(game, entry_.battle), title = won ? "word_OR" : "battlefield_tips4";
+        label("goods_title").plain(mine.empty() ? tr(title) : named(title, mine));
+        label("no_goods")
+            .setString(!goods.empty() || !mine.empty() ? ""
+                       : won                           ? "battlefield_tips9"
+                                                       : "battlefield_tips5");
         list("goods").show(std::vector(goods.begin(), goods.end()), [won](ListRow& cell, const Items::value_type& it) {
             cell.picture("icon")
                 .picture(it.first == IslandLogRecord::medals ? "medal_logo" : it.first + "_28_28")

@@ -105,13 +105,12 @@ public:
     void build() override
     {
         button("buy").onClicked([this] {
-            spendDiamonds(
-                game,
-                {.num = int(price()),
-                 .tips = tr("sale_question", tr("Territory_defense_1"), Markup{priceText(game, {{"D", price()}})}),
-                 .promptKey = "resland_buy_safe_time",
-                 .about = [this] { return price(); }},
-                *this, [this] { game.get<IslandPrizesMgr>().buySafeTime(); });
+            const auto offer = [this] {
+                const Markup diamonds{priceText(game, {{"D", price()}})};
+                return Spending{int(price()), tr("sale_question", tr("Territory_defense_1"), diamonds),
+                                "resland_buy_safe_time"};
+            };
+            spendDiamonds(game, offer, *this, [this] { game.get<IslandPrizesMgr>().buySafeTime(); });
         });
         islands_.island.safe_time_buy_num.bind(*this, [this](int) { showOffer(); });
         islands_.island.end_safe_time.bind(*this, [this](std::int64_t) { showTime(); });

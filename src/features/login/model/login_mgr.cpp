@@ -1,6 +1,8 @@
 #include "login/model/login_mgr.h"
 
 #include "core/digest.h"
+#include "game/plot_event.h"
+#include "lord/model/lord_mgr.h"
 
 #include <random>
 
@@ -23,11 +25,10 @@ LoginData::Form formOf(Platform::LoginType type)
     return type == LOGIN_WITH_FACEBOOK ? facebook : type == LOGIN_WITH_VK ? vk : plain;
 }
 
-// What proves this device's right to an account is kept under this name. It leaves the protected store only to the
-// server.
-std::string secretOf(const std::string& account)
+// The lord of a guest's castle is noted under this name.
+std::string lordOf(const std::string& account)
 {
-    return "account." + account;
+    return "lord." + account;
 }
 
 constexpr auto typedAccount = "loginUserAccount", typedPassword = "lgoinPassword", typedServer = "ip";
@@ -68,17 +69,20 @@ LoginMgr::LoginMgr(Game& its)
               scene->openView(changeServerView, worlds);
       }})
 {
+    game.events.addTaskListener(*this, PlotEvent::LoginComplete, [this](const TaskEvent&) {
+        const Lord& lord = game.get<UserLordMgr>().lord;
+        lord.name.bindWrites(*this, [this](const std::string&) { noteLord(); });
+        lord.lv.bind(*this, [this](int) { noteLord(); });
+    });
 }
 
 std::vector<LoginMgr::LoginType> LoginMgr::offered() const
 {
     using enum Platform::LoginType;
     const std::string channel = game.device.platform->channelType();
-    if (channel == "GooglePlay")
-        return {LOGIN_WITH_GOOGLE, LOGIN_WITH_NONE};
     if (channel == "Russia")
         return {LOGIN_WITH_GOOGLE, LOGIN_WITH_VK, LOGIN_WITH_NONE};
-    if (channel == "Orvandel")
+    if (channel == "GooglePlay" || channel == "Orvandel")
         return {LOGIN_WITH_GOOGLE, LOGIN_WITH_FACEBOOK, LOGIN_WITH_NONE};
     return {LOGIN_WITH_NONE};
 }
@@ -166,47 +170,70 @@ void LoginMgr::loginWith(LoginType type, const Platform::Account& account)
 
 void LoginMgr::loginHere(const std::string& kind, LoginData data, std::function<void()> again)
 {
-    LocalData& local = game.device.local;
-    SecretStore& secrets = game.device.secrets;
-    std::string id;
-    try {
-        id = secrets.get(kind);
-        const Value noted = local.getData(kind);
-        if (!id.empty())
-            data.uid = id;
-        else if (noted.is_string())
-            data.uid = noted;
-        data.pw = secrets.get(secretOf(data.uid));
-        // Another in its place would end what hope there is: the next start may find it again.
-        require(!data.pw.empty() || noted != data.uid, "the secret of an account is lost");
-    } catch (const Error&) {
-        offerAnother(kind, std::move(again));
+    KeyRing ring(game.device, kind, data.uid);
+    const KeyRing::Key* chosen = ring.opening(game.device.castle);
+    if (!chosen && !(chosen = ring.only())) {
+        offerOthers(kind, data, std::move(again));
         return backToButtons();
     }
-    const bool isNew = data.pw.empty();
-    if (isNew)
-        data.pw = randomHex(24);
-    // The id goes first, so whoever has a secret has both.
-    const bool isKept =
-        (!id.empty() || secrets.set(kind, data.uid)) && (!isNew || secrets.set(secretOf(data.uid), data.pw));
-    if (isNew && !isKept) {
+    const std::optional<KeyRing::Key> key = ring.use(*chosen);
+    if (!key) {
         game.prompts->showMsg("err_storage");
         return backToButtons();
     }
-    if (local.getData(kind) != data.uid) // without its secret, that tells that there was one
-        local.writeData(kind, data.uid);
-    data.isStranger = [this, kind, again = std::move(again)] { offerAnother(kind, again); };
+    data.uid = key->account;
+    data.pw = key->secret;
+    data.isStranger = [this, kind, data, again = std::move(again)] { offerOthers(kind, data, again, data.uid); };
+    if (data.isGuest)
+        guest_ = data.uid;
     game.user.login(std::move(data));
 }
 
-// The old one's secret stays where it is.
-void LoginMgr::offerAnother(const std::string& kind, std::function<void()> again)
+void LoginMgr::offerOthers(const std::string& kind, const LoginData& data, std::function<void()> again,
+                           const std::string& stranger)
 {
-    game.prompts->ask("err_secret", [this, kind, again = std::move(again)] {
-        if (game.device.secrets.set(kind, randomHex(8)))
+    const auto keys = [this, kind, first = data.uid, stranger] {
+        KeyRing ring(game.device, kind, first);
+        ring.remove(stranger);
+        return ring;
+    };
+    if (const KeyRing others = keys(); std::ranges::any_of(others.keys(), &KeyRing::Key::opens)) {
+        std::vector<GuestCastle> castles;
+        for (const KeyRing::Key& key : others.keys())
+            castles.push_back(castleOf(key));
+        game.scenes.getScene()->openView(castlesView, castles);
+        return;
+    }
+    // Who has played with QQ comes to his castle with its code.
+    const bool keepsOthers = data.isGuest;
+    const char* const question = keepsOthers && stranger.empty() ? "login_castle_locked" : "err_secret";
+    game.prompts->ask(question, [this, keys, keepsOthers, again = std::move(again)] {
+        game.device.castle.clear();
+        if (keys().begin(keepsOthers))
             return again();
         game.prompts->showMsg("err_storage");
     });
+}
+
+void LoginMgr::enterCastle(const std::string& account)
+{
+    game.device.castle = account;
+    loginAsGuest();
+}
+
+void LoginMgr::noteLord()
+{
+    const Lord& lord = game.get<UserLordMgr>().lord;
+    if (game.user.isGuest())
+        game.device.local.writeData(lordOf(guest_), writeRecord(GuestCastle{.lord = lord.name, .lv = lord.lv}));
+}
+
+GuestCastle LoginMgr::castleOf(const KeyRing::Key& key) const
+{
+    auto castle = readWire<GuestCastle>(game.device.local.getData(lordOf(key.account)));
+    castle.account = key.account;
+    castle.opens = key.opens();
+    return castle;
 }
 
 void LoginMgr::backToButtons()

@@ -1,10 +1,25 @@
 #pragma once
 
 #include "game/server_action.h"
+#include "login/model/key_ring.h"
 #include "login/rules/actions.h"
 
 namespace vq
 {
+
+// One of the castles that a guest has on this device. Name and level of its lord are noted there while he plays.
+struct GuestCastle {
+    std::string account;
+    std::string lord; // empty when he was never noted
+    int lv = 0;
+    bool opens = false; // its key can be read
+
+    static void fields(auto& f)
+    {
+        f("lord", &GuestCastle::lord);
+        f("lv", &GuestCastle::lv);
+    }
+};
 
 // Turns every way of signing in into the session's login, and remembers on this device how the player came in last.
 class LoginMgr final : public ModuleBase
@@ -23,6 +38,10 @@ public:
     void login(LoginType type);
 
     static std::string guestName();
+
+    static constexpr const char* castlesView = "app.login.CastlesView";
+    // Signs in a guest who has been asked which of his castles he wants.
+    void enterCastle(const std::string& account);
 
     // What a developer has typed into his panel last.
     struct Typed {
@@ -49,12 +68,17 @@ public:
 private:
     void loginAsGuest();
     void loginWith(LoginType type, const Platform::Account& account);
-    // Signs in with an account that only this device knows, a guest's or the one that QQ has let in. Its id is kept
-    // under the name of its kind, beside its secret, before the server hears of either; `data.uid` is the id of the
-    // first. Where the secret is lost, the player is told and may begin another; `again` follows then.
+    // Signs in with an account that only this device knows, a guest's or the one that QQ has let in; `data.uid` is the
+    // id of the first. `again` follows when the player begins another.
     void loginHere(const std::string& kind, LoginData data, std::function<void()> again);
-    void offerAnother(const std::string& kind, std::function<void()> again);
+    // Asks who can't come in with the last one, or has others, too, what he wants. The server doesn't know `stranger`.
+    void offerOthers(const std::string& kind, const LoginData& data, std::function<void()> again,
+                     const std::string& stranger = {});
+    GuestCastle castleOf(const KeyRing::Key& key) const;
+    void noteLord();
     void backToButtons();
+
+    std::string guest_; // the account of the guest who signs in
 
     const Request<action::thankForUpdate> claimUpdateReward_;
     const Request<action::viewWorlds> viewWorlds_;

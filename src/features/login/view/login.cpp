@@ -34,6 +34,30 @@ public:
     }
 };
 
+// Asks a guest who has several castles on this device which he wants.
+class CastlesView final : public View
+{
+public:
+    explicit CastlesView(Game& its) : View(its, "castles") {}
+
+    void show(const ViewArgs& args) override
+    {
+        const auto castles = args.as<std::vector<GuestCastle>>();
+        label("closed").visible(!std::ranges::all_of(castles, &GuestCastle::opens));
+        list("castles").show(castles, [this](ListRow& row, const GuestCastle& castle) {
+            const bool isKnown = !castle.lord.empty();
+            row.button("castle")
+                .setLabelString(isKnown ? tr("serverlist_select_tips6", castle.lord, castle.lv)
+                                        : "login_castle_earlier")
+                .setIsEnabled(castle.opens)
+                .onClicked([this, account = castle.account] {
+                    closeView();
+                    game.get<LoginMgr>().enterCastle(account);
+                });
+        });
+    }
+};
+
 // Lets the player in as he came last, or asks him how he wants to come.
 class LoginView final : public View
 {
@@ -179,6 +203,7 @@ void registerLogin(Features& features)
                                {"loading_back", "army"});
     features.view<LoginView>(loginView);
     features.view<QQBindingView>(LoginMgr::qqBindingView);
+    features.view<CastlesView>(LoginMgr::castlesView);
 }
 
 }

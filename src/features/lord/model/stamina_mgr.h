@@ -13,7 +13,7 @@ public:
     static constexpr const char* key = "StaminaMgr";
     explicit StaminaMgr(Game& its);
 
-    const Request<action::eat> addLordStamina{*this, {.says = "lord_refreshed"}};
+    const Request<action::eat> addLordStamina;
     bool isPowerEnough(std::int64_t wanted) const;
     // How many things that each give so much stamina still fit.
     std::int64_t mostToEat(std::int64_t held, std::int64_t each) const;

@@ -214,15 +214,15 @@ private:
 
     void askToCool()
     {
-        const int price = cooldownPrice(smith_.forgeRest->until - game.serverTime.now());
-        const std::string question =
-            tr("word_cI", price) + "<br/>" + tr("vip_Reduction_tips1", game.user.actorInfo.user_info.vip_lv.get());
-        spendDiamonds(game,
-                      {.num = price,
-                       .tips = question,
-                       .promptKey = "forgingHouse_finish_immed",
-                       .about = [this] { return smith_.forgeRest->blocked; }},
-                      *this, [this] { smith_.delForgingCd({}); });
+        const auto offer = [this] {
+            const int price = cooldownPrice(smith_.forgeRest->until - game.serverTime.now());
+            const int vip = game.user.actorInfo.user_info.vip_lv;
+            return Spending{.num = price,
+                            .tips = tr("word_cI", price) + "<br/>" + tr("vip_Reduction_tips1", vip),
+                            .promptKey = "forgingHouse_finish_immed",
+                            .about = smith_.forgeRest->blocked};
+        };
+        spendDiamonds(game, offer, *this, [this] { smith_.delForgingCd({}); });
     }
 
     void buyTheRest()

@@ -148,6 +148,7 @@ private:
             if (QEIcons* icon = iconOf(id))
                 flash(*icon, "LordSkillLvUp");
         });
+        game.stage.keepDoubleTap();
     }
 };
 
@@ -196,7 +197,8 @@ private:
                       .btns = {{"word_reset", "green", true}},
                       .needItem = ItemCount{coin, static_cast<int>(amount)},
                       .promptKey = "lord_reset_skill",
-                      .viewId = "app.lord.view.LordResetSkillView"},
+                      .viewId = "app.lord.view.LordResetSkillView",
+                      .about = [this] { return Value(skillResetPrice(game.books)); }},
                      *this, [this] {
                          if (missingOf(game.books, skillResetPrice(game.books)).empty())
                              skills.resetLordSkill({});

@@ -238,6 +238,8 @@ private:
             for (int crit = 1; crit <= drawn.crit; ++crit)
                 performWithDelay([this] { showCrit(); }, between * crit);
         });
+        if (type == TrainMount::once)
+            game.stage.keepDoubleTap();
     }
 
     void showCrit()

@@ -51,6 +51,14 @@ double outputOf(const ByCampAndSlot<double>& all, int camp, int slot)
     return all.contains(camp) && all.at(camp).contains(slot) ? all.at(camp).at(slot) : 0;
 }
 
+// Unlike a duel, such a battle has its price for this camp.
+bool costsSoldiers(Tables& tables, std::optional<BattleType> type, int camp)
+{
+    const FightingReport* report = type ? fightingReport(tables, *type) : nullptr;
+    const LossShares shares = !report ? LossShares() : camp == ownCamp ? report->attacker : report->defender;
+    return shares.dead + shares.hurt > 0;
+}
+
 // Takes out what the server says that a team has lost. Named soldiers may stand anywhere.
 TeamLosses takeLosses(std::map<int, TeamLosses>& told, const sim::BattleTeamRecord& team, const TeamLosses& fallback)
 {
@@ -70,10 +78,11 @@ DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerRes
     const sim::BattleStartData data = start.contains("campList") ? sim::readStartData(start) : sim::BattleStartData();
     auto told = start.is_object() ? readWire<Told>(start) : Told();
     const ByCampAndSlot<double>& output = result.output.empty() ? told.output : result.output;
-    // The server counts whom the player loses. Of his enemies, and of all where it names nobody, as in a duel, those
-    // are dead who fell before his eyes.
+    // The server counts whom the player loses, and after an easy victory that is nobody. Of his enemies, and of all in
+    // a duel, those are dead who fell before his eyes.
     const auto lost = result.soldier_dead_array.find(watchedFrom);
-    const bool isCounted = lost != result.soldier_dead_array.end() && !lost->second.empty();
+    const bool isCounted = lost != result.soldier_dead_array.end() &&
+                           (!lost->second.empty() || costsSoldiers(tables, result.pk_type, watchedFrom));
     // A stored battle may not say who won.
     const int winner =
         result.info.is_object() && !result.info.contains("win") && seen.winner != 0 ? seen.winner : result.win;

@@ -1,5 +1,7 @@
 #include "setting/model/bind_account_mgr.h"
 
+#include "login/model/login_mgr.h"
+
 namespace vq
 {
 
@@ -19,12 +21,12 @@ BindAccountMgr::BindAccountMgr(Game& its)
 
 std::vector<Network> BindAccountMgr::networks() const
 {
-    const std::string channel = game.device.platform->channelType();
-    if (channel == "Russia")
-        return {vk, google};
-    if (channel == "GooglePlay" || channel == "Orvandel")
-        return {facebook, google};
-    return {};
+    const auto offered = game.get<LoginMgr>().offered();
+    std::vector<Network> found;
+    for (const Network& network : {facebook, vk, google})
+        if (std::ranges::count(offered, network.login) > 0)
+            found.push_back(network);
+    return found;
 }
 
 void BindAccountMgr::getBindInfo()

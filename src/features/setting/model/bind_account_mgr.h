@@ -21,7 +21,7 @@ public:
     static constexpr const char* key = "BindAcountMgr";
     explicit BindAccountMgr(Game& its);
 
-    // Those that this build's store offers, in their order on the screen.
+    // Those with which the player can also sign in, in their order on the screen.
     std::vector<Network> networks() const;
 
     BindInfo bindInfo;

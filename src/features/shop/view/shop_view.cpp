@@ -12,7 +12,7 @@
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/windows/item_count_box.h"
-#include "ui/windows/message_box.h"
+#include "ui/windows/spend_diamonds.h"
 
 namespace vq
 {
@@ -198,19 +198,22 @@ void ShopView::askForRefresh(const ShopRefresh& refresh)
         return shop_->refresh();
     if (!checkPrice(*this, game, refresh.price))
         return;
-    const auto& [coin, num] = *refresh.price.begin();
-    // A new day has a new price.
-    const auto sameAsNow = [this, price = refresh.price] {
+    // It would throw away what stands there now, and a new day has a new price.
+    const auto offer = [this] {
         const auto& now = shop_->shelf->refresh;
-        return now && now->price == price;
+        if (!now || now->price.empty())
+            return Spending();
+        const auto& [coin, num] = *now->price.begin();
+        Spending spending{.num = int(num),
+                          .tips = tr("shop_refresh_question", num, tr("item_name_" + coin)),
+                          .promptKey = now->promptKey,
+                          .moreTips = tr("Expedition_tips8", now->used),
+                          .coin = coin};
+        for (const ShopOffer& good : shop_->shelf->offers)
+            spending.about.push_back(good.id);
+        return spending;
     };
-    askToConfirm(game,
-                 {.text = tr("shop_refresh_question", num, tr("item_name_" + coin)),
-                  .moreText = tr("Expedition_tips8", refresh.used),
-                  .type = MsgBoxType::eQuery,
-                  .promptKey = refresh.promptKey,
-                  .about = sameAsNow},
-                 *this, [this] { shop_->refresh(); });
+    spendDiamonds(game, offer, *this, [this] { shop_->refresh(); });
 }
 
 }

@@ -149,12 +149,13 @@ private:
         const SurpriseRule& rule = surpriseRule(game.device.tables);
         if (mgr_.bought >= rule.mostToBuy())
             return game.prompts->showMsg("M_box_tips19");
-        spendDiamonds(game,
-                      {.num = rule.helpPrice(mgr_.bought),
-                       .tips = "M_box_buy_help",
-                       .promptKey = "mys_box",
-                       .about = [this] { return mgr_.helpsLeft(); }},
-                      *this, [this] { mgr_.buyHelpNum(); });
+        const auto offer = [this, &rule] {
+            return Spending{.num = rule.helpPrice(mgr_.bought),
+                            .tips = "M_box_buy_help",
+                            .promptKey = "mys_box",
+                            .about = mgr_.helpsLeft()};
+        };
+        spendDiamonds(game, offer, *this, [this] { mgr_.buyHelpNum(); });
     }
 
     MisteryBoxMgr& mgr_;

@@ -143,12 +143,13 @@ private:
         if (!bolTopSummon(type) || summons_.isFree(type))
             return send(type);
         const char* singleKey = again ? "resummon_one_handler" : "summonOne_diamond_prompt_key";
-        spendDiamonds(game,
-                      {.num = priceOf(game.device.tables, type).cost_num,
-                       .tips = type == TEN_TOP ? "pub_ask_ten" : "pub_ask_one",
-                       .promptKey = type == TEN_TOP ? "summonTen_diamond_prompt_key" : singleKey,
-                       .about = [this, type] { return summons_.isFree(type); }},
-                      *this, [this, type] { send(type); });
+        const auto offer = [this, type, singleKey] {
+            return Spending{.num = priceOf(game.device.tables, type).cost_num,
+                            .tips = type == TEN_TOP ? "pub_ask_ten" : "pub_ask_one",
+                            .promptKey = type == TEN_TOP ? "summonTen_diamond_prompt_key" : singleKey,
+                            .about = summons_.isFree(type)};
+        };
+        spendDiamonds(game, offer, *this, [this, type] { send(type); });
     }
 
     // Nothing moves before the answer, so a refusal leaves all as it was.

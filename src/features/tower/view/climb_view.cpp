@@ -11,8 +11,8 @@
 #include "ui/look.h"
 #include "ui/named.h"
 #include "ui/widgets/atlas_num.h"
-#include "ui/windows/message_box.h"
 #include "ui/windows/rules_view.h"
+#include "ui/windows/spend_diamonds.h"
 
 namespace vq
 {
@@ -208,19 +208,19 @@ void DungeonMainView::challenge()
 
 void DungeonMainView::showTipsBuyRetryTimes()
 {
-    constexpr auto promptKey = "dungeon_retry";
-    const int most = towerRules(tables()).buy_num, price = retryPrice(tables(), climb().buy_num);
+    const int most = towerRules(tables()).buy_num;
     if (climb().buy_num >= most)
         return game.prompts->showMsg("msg_code_804");
-    askToConfirm(game,
-                 {.text = tr("dungeons_increase", price),
-                  .moreText = tr("dungeons_bought_today", climb().buy_num, most),
-                  .type = MsgBoxType::eUseDiamond,
-                  .needItem = ItemCount{"D", price},
-                  .promptKey = promptKey,
-                  .viewId = ChallengeDungeonMgr::USE_DIAMOND,
-                  .about = [this] { return towers_.retriesLeft(); }},
-                 *this, [this] { towers_.buyTimes(); });
+    const auto offer = [this, most] {
+        const int bought = climb().buy_num, price = retryPrice(tables(), bought);
+        return Spending{.num = price,
+                        .tips = tr("dungeons_increase", price),
+                        .promptKey = "dungeon_retry",
+                        .moreTips = tr("dungeons_bought_today", bought, most),
+                        .about = towers_.retriesLeft(),
+                        .viewId = ChallengeDungeonMgr::USE_DIAMOND};
+    };
+    spendDiamonds(game, offer, *this, [this] { towers_.buyTimes(); });
 }
 
 void DungeonMainView::giveUp()

@@ -178,12 +178,13 @@ void DungeonEntryView::choose(const std::string& id)
     if (told().dnf_list.at(id).attack != 1)
         return towers_.enter(id);
     if (told().refresh_num > 0) {
-        spendDiamonds(game,
-                      {.num = towerRules(game.device.tables).reset_price,
-                       .tips = tr("dungeons_tips23", tr(towerName(id))),
-                       .promptKey = "dungeon_reset",
-                       .about = [this, id] { return entryOf(id).attack; }},
-                      *this, [this, id] { towers_.enter(id); });
+        const auto offer = [this, id] {
+            return Spending{.num = towerRules(game.device.tables).reset_price,
+                            .tips = tr("dungeons_tips23", tr(towerName(id))),
+                            .promptKey = "dungeon_reset",
+                            .about = entryOf(id).attack};
+        };
+        spendDiamonds(game, offer, *this, [this, id] { towers_.enter(id); });
         return;
     }
     askToConfirm(game, {.text = "dungeons_tips50"}, *this, [this] {

@@ -36,7 +36,6 @@ private:
     void showItem(ListRow& row, const std::string& id)
     {
         const std::int64_t held = game.books.count(id);
-        const ItemPrice price = game.get<UserItemMgr>().priceOf(id);
         row.name(id);
         row.part<QEIcons>("icon").show({.id = id, .num = held > 0 ? held : -1});
         row.label("name").setString("item_name_" + id);
@@ -44,11 +43,12 @@ private:
         row.button("use").onClicked([this, id] { use_({id}); }).visible(held > 0);
 
         auto& buy = row.part<QEUseDiamondBtn>("buy");
-        const int diamonds = static_cast<int>(price.diamonds(1));
         buy.visible(held == 0);
-        buy.setOffer({.num = diamonds,
-                      .tips = tr("notice_buy_item", tr("item_name_" + id), diamonds, tr("item_name_D")),
-                      .promptKey = promptKey_});
+        buy.setOffer([this, id] {
+            const auto diamonds = static_cast<int>(game.get<UserItemMgr>().priceOf(id).diamonds(1));
+            return Spending{diamonds, tr("notice_buy_item", tr("item_name_" + id), diamonds, tr("item_name_D")),
+                            promptKey_};
+        });
         buy.onBought(game, [this, id] { use_({id, 1}); });
         if (id == "VIPA1")
             game.controls.registerControlID("btn_use_vip", {.ctrl = held > 0 ? &row.button("use") : &buy});

@@ -101,12 +101,13 @@ void WorldBossHud::build()
     button("chat").onClicked([this] { game.routes.goTo("chat"); });
     button("inspire").onClicked([this] { askToInspire(game, *this); });
     button("revive").onClicked([this] {
-        spendDiamonds(game,
-                      {.num = worldBossRules(game.device.tables).revive_price,
-                       .tips = "WB_tips16",
-                       .promptKey = "world_boss_revive_immed",
-                       .about = [this] { return giants_.revives > 0; }},
-                      *this, [this] { giants_.revive(); });
+        const auto offer = [this] {
+            return Spending{.num = worldBossRules(game.device.tables).revive_price,
+                            .tips = "WB_tips16",
+                            .promptKey = "world_boss_revive_immed",
+                            .about = giants_.revives > 0};
+        };
+        spendDiamonds(game, offer, *this, [this] { giants_.revive(); });
     });
     part<Node>("sheet").stopTouches();
     game.controls.registerControlID("messages", {.ctrl = &part<Node>("messages")});

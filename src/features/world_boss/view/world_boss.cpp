@@ -17,12 +17,13 @@ void askToInspire(Game& game, Owner& owner)
         return game.prompts->showMsg("world_boss_closed");
     if (rules.bonus(giants.inspired) >= 1)
         return game.prompts->showMsg("boss_fully_inspired");
-    spendDiamonds(game,
-                  {.num = rules.inspirePrice(giants.inspired),
-                   .tips = "WB_tips13",
-                   .promptKey = "BossSelectViewInspire",
-                   .about = [&giants] { return giants.present() ? giants.inspired.get() : -1; }},
-                  owner, [&giants] { giants.inspire(); });
+    const auto offer = [&giants, &rules] {
+        return Spending{.num = rules.inspirePrice(giants.inspired),
+                        .tips = "WB_tips13",
+                        .promptKey = "BossSelectViewInspire",
+                        .about = giants.present() ? giants.inspired.get() : -1};
+    };
+    spendDiamonds(game, offer, owner, [&giants] { giants.inspire(); });
 }
 
 std::string inspireText(Game& game, int inspired)

@@ -58,9 +58,16 @@ void JobButtons::offer(Game& game, const std::optional<Plan>& plan, std::functio
     reset(plan.has_value(), true);
     showTime(plan ? plan->need_time : 0);
     const bool priced = plan && (plan->need_time > 0 || !plan->need_res.empty());
-    const int price = priced ? int(game.get<CityMgr>().town().getNeedDiamond(*plan)) : 0;
     caption_.setString(options_.quickText);
-    now_.setOffer({price, tr(options_.question, price), options_.promptKey});
+    now_.setOffer([this, &city = game.get<CityMgr>(), plan = priced ? plan : std::nullopt] {
+        if (!plan)
+            return Spending();
+        const auto price = int(city.town().getNeedDiamond(*plan));
+        return Spending{.num = price,
+                        .tips = tr(options_.question, price),
+                        .promptKey = options_.promptKey,
+                        .about = plan->need_res}; // each level's are others
+    });
     if (priced && !plan->firstUnmet(true)) // nobody is asked for diamonds, or to get more, for what they can't buy
         now_.onBought(game, [start] { start(true); });
     else
@@ -84,12 +91,12 @@ void JobButtons::follow(Game& game, const Job& job, std::function<void()> finish
     caption_.setString(rowOf(job.kind).finish);
     start_.setLabelString("castle_acceleration").onClicked([&city, job] { city.openSpeedUpView(job); });
     now_.onBought(game, [this, &city, job, finished] { city.finishNow(job, *this, finished); });
-    const auto tick = [this, &game, &city, job] {
+    now_.setOffer([this, &game, job] {
         Spending offer = priceToFinish(game, job);
         offer.promptKey = options_.finishKey.empty() ? options_.promptKey : options_.finishKey;
-        now_.setOffer(std::move(offer));
-        showTime(job.left(city.town().now));
-    };
+        return offer;
+    });
+    const auto tick = [this, &city, job] { showTime(job.left(city.town().now)); };
     tick();
     schedule(tick, 0.25, 0, tickTag);
 }

@@ -21,43 +21,41 @@ std::optional<Job> stillRunning(const Town& town, const Job& job)
 
 Spending priceToFinish(Game& game, const Job& job)
 {
-    const CityMgr& city = game.get<CityMgr>();
-    const Town town = city.town();
-    const auto price = int(town.getNeedDiamond(stillRunning(town, job).value_or(job)));
+    const Town town = game.get<CityMgr>().town();
+    const auto running = stillRunning(town, job);
+    const bool isFree = running && town.canFinishFree(*running);
+    const int price = isFree ? 0 : int(town.getNeedDiamond(running.value_or(job)));
     const JobRow& row = rowOf(job.kind);
-    const auto runs = [&city, job] {
-        const Town now = city.town();
-        const auto running = stillRunning(now, job);
-        return running && running->left(now.now) > 0;
-    };
-    return {.num = price, .tips = tr(row.question, price), .promptKey = row.promptKey, .about = runs};
+    return {.num = price,
+            .tips = tr(row.question, price),
+            .promptKey = row.promptKey,
+            .about = running && running->left(town.now) > 0};
 }
 
 void askToFinish(Game& game, const Job& job)
 {
     CityMgr& city = game.get<CityMgr>();
     if (stillRunning(city.town(), job))
-        spendDiamonds(game, priceToFinish(game, job), city, [&city, job] { city.finishNow(job, city); });
+        spendDiamonds(
+            game, [&game, job] { return priceToFinish(game, job); }, city, [&city, job] { city.finishNow(job, city); });
 }
 
 void openBuyQueueView(Game& game, bool withTimeLeft)
 {
     CityMgr& city = game.get<CityMgr>();
-    const Town town = city.town();
-    if (town.getMaxQueueNum() > 1 && !withTimeLeft)
+    if (city.town().getMaxQueueNum() > 1 && !withTimeLeft)
         return game.prompts->showMsg("castle_name_B3");
-    const SecondQueueOffer& offer = town.tables.secondQueue.begin()->row;
-    const std::string question = tr(withTimeLeft ? "queue_tips2" : "queue_tips1", double(offer.duration_time) / 86400);
-    QEMsgBox* box = spendDiamonds(game, {int(offer.price), question, "build_second_queue"}, city,
-                                  [&city] { city.buySecondQueue(); });
-    if (!box || !withTimeLeft)
-        return;
-    const auto showTimeLeft = [box, &city, question] {
-        const std::string left = getTimeString(double(city.town().getQueueFinishTime()));
-        box->setString(question + "\n" + coloured("darkgreen", named("remaining_time", left)));
+    const auto offer = [&city, withTimeLeft] {
+        const Town town = city.town();
+        const SecondQueueOffer& crew = town.tables.secondQueue.begin()->row;
+        Spending spending{.num = int(crew.price),
+                          .tips = tr(withTimeLeft ? "queue_tips2" : "queue_tips1", double(crew.duration_time) / 86400),
+                          .promptKey = "build_second_queue"};
+        if (withTimeLeft)
+            spending.moreTips = named("remaining_time", getTimeString(double(town.getQueueFinishTime())));
+        return spending;
     };
-    showTimeLeft();
-    box->schedule(showTimeLeft, 1);
+    spendDiamonds(game, offer, city, [&city] { city.buySecondQueue(); });
 }
 
 void askToHarvest(Game& game, int slot)

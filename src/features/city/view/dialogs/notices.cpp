@@ -17,8 +17,8 @@ namespace
 
 constexpr const char* evaluateView = "app.city.view.EvaluateView";
 
-// Who has attacked the player's island, and what that has cost him. Where it has cost nothing, only the journal knows
-// how it went, and the way there is open. It is opened with the attack.
+// Who has attacked the player's island, and what he has carried off. Only the journal knows how it went, whether a mine
+// is lost, and who else has come. It is opened with the attack.
 class AttacedTipView final : public View
 {
 public:
@@ -34,16 +34,16 @@ public:
         label("name").plain(name);
         label("guild").plain(who.group_name.empty() ? "" : named("word_guild", who.group_name));
         part<QEPower>("power").show(who.sword);
-        part<QERichText>("report").tr(attack.tookGoods() ? "allianceBattle_tips65"
-                                      : hasCost          ? "island_only_medals"
-                                                         : "island_nothing_taken",
+        part<QERichText>("report").tr(attack.taken().first > 0 ? "allianceBattle_tips65"
+                                      : hasCost                ? "island_battle_lost"
+                                                               : "island_was_attacked",
                                       name);
         label("lost").visible(hasCost);
-        button("ok").setLabelString(hasCost ? "word_ok" : "word_journal").onClicked([this, hasCost] {
-            if (!hasCost)
-                game.routes.goTo("res_island_journal");
+        button("journal").onClicked([this] {
+            game.routes.goTo("res_island_journal");
             closeView();
         });
+        button("ok").onClicked([this] { closeView(); });
         part<Node>("protected").visible(attack.is_world_protect == 1);
 
         using Loss = std::pair<std::string, std::int64_t>;

@@ -123,11 +123,13 @@ void CityView::tapWhileMoving(int slot)
         refreshOutlines();
         city_.openView(moveBuildView, std::string("build_prompT_M2"));
     } else if (slot != moved_ && type == plots_.at(moved_)->row.type && town.slotIsOpen(slot)) {
-        const int price = town.city.move_need;
-        spendDiamonds(game, {.num = price, .tips = tr("build_prompt_M3", price), .promptKey = "move_building_immed"},
-                      *this, [this, from = moved_, slot] {
-                          city_.move(from, slot, *this, [this, from, slot] { changePlaces(from, slot); });
-                      });
+        const auto offer = [this] {
+            const int price = city_.city.move_need;
+            return Spending{price, tr("build_prompt_M3", price), "move_building_immed"};
+        };
+        spendDiamonds(game, offer, *this, [this, from = moved_, slot] {
+            city_.move(from, slot, *this, [this, from, slot] { changePlaces(from, slot); });
+        });
     }
 }
 

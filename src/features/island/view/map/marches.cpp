@@ -42,11 +42,9 @@ void ResIslandMap::addMarchAction(const std::string& id, std::function<void()> a
     const Vec2 middle = (from + to) * 0.5f;
     lookAt(middle, {.seconds = 0.5, .locksTouch = true});
     march_ = &addArmy(*this, from, to - from);
-    enableTouch(false);
-    march_->run(sequence(moveTo(marchSeconds, to), call([this, arrived = std::move(arrived)] {
-                             enableTouch(true);
-                             arrived();
-                         }),
+    // Whoever left now would have no battle.
+    march_->run(sequence(moveTo(marchSeconds, to),
+                         call([arrived = std::move(arrived), still = game.stage.lockTouch()] { arrived(); }),
                          removal()));
 }
 

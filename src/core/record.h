@@ -323,9 +323,10 @@ bool isNothing(const Value& value, const Place& place)
             const Marks marks(option...);
             nothing = nothing || (marks.needed && isBare(value, name, marks));
         };
-        T::fields(field);
+        if (place.fromWire)
+            T::fields(field);
     }
-    return place.fromWire && nothing;
+    return nothing;
 }
 
 // Reads a member in whose place 0 may stand.

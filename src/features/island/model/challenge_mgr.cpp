@@ -10,7 +10,7 @@ WorldChallengeMgr::WorldChallengeMgr(Game& its)
     : MgrBase(its, "app.Mgr.WorldChallengeMgr"),
       renew(*this, {.rule = [this](Ledger& me, auto&, auto&) {
                         if (season.get())
-                            me.pay({{"D", season->value().refreshPrice(challengeRules(me.tables()), me.now())}});
+                            me.pay({{"D", priceOfOthers()}});
                     },
                     .done = [this](auto&, auto& told) { take(told); }}),
       buyTry(*this, {.rule = [this](Ledger& me, auto&, auto&) {
@@ -49,6 +49,12 @@ void WorldChallengeMgr::take(WorldChallenge told)
 bool WorldChallengeMgr::othersAreDue() const
 {
     return tellsRenewal_ && season->value().next_refresh_time <= game.serverTime.now();
+}
+
+std::int64_t WorldChallengeMgr::priceOfOthers() const
+{
+    const ChallengeRules& rules = challengeRules(game.device.tables);
+    return tellsRenewal_ ? season->value().refreshPrice(rules, game.books.now()) : rules.refresh_price;
 }
 
 void WorldChallengeMgr::look(Owner& owner, std::function<void()> then)

@@ -24,6 +24,7 @@ public:
     void look(Owner& owner, std::function<void()> then);
     // Whether the server has just said that others stand ready. Sent for before their time, they cost diamonds.
     bool othersAreDue() const;
+    std::int64_t priceOfOthers() const;
     // Sends for other challengers.
     const Request<action::viewChallenge> renew;
     const Request<action::buyChallengeTry> buyTry;

@@ -26,8 +26,8 @@ ChallengeDungeonMgr::ChallengeDungeonMgr(Game& its)
           showRewards(game, {gift.reward});
       }}),
       getTargetReward(*this, {.done = [this](auto&, auto& gift) { showRewards(game, {gift.reward}); }}),
-      view_(*this, {.done = [this](auto&, auto& told) { std::visit([this](auto& it) { this->show(it); }, told); }}),
-      enter_(*this, {.done = [this](auto&, auto& told) { std::visit([this](auto& it) { this->show(it); }, told); }})
+      view_(*this, {.done = [this](auto&, auto& told) { hear(told); }}),
+      enter_(*this, {.done = [this](auto&, auto& told) { hear(told); }})
 // clang-format on
 {
     // Retries and resets end with the day, also before the eyes of a player who stays.
@@ -56,6 +56,11 @@ void ChallengeDungeonMgr::enter(const std::string& tower)
 void ChallengeDungeonMgr::openRanking()
 {
     ranking({}, *this, [this](const TowerRanking& first) { openView(RANK, first); });
+}
+
+void ChallengeDungeonMgr::hear(const std::variant<TowerList, TowerRun>& told)
+{
+    std::visit([this](const auto& it) { show(it); }, told);
 }
 
 // A tower whose run is over holds him no longer.

@@ -74,6 +74,7 @@ public:
     const Request<action::claimFloorTarget> getTargetReward;
 
 private:
+    void hear(const std::variant<TowerList, TowerRun>& told);
     void show(TowerList list);
     void show(TowerRun told);
     void fought(const TowerFloor& floor, bool won);

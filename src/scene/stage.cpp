@@ -99,16 +99,21 @@ void Stage::touchBegan(int finger, Vec2 at)
     if (touchLocked() || (isSecond && last.ago < last.shut))
         return;
     touches_.began(*root_, finger, at);
-    if (isSecond && last.ago < last.shutForOthers && last.holder.get() != touches_.holder(finger))
+    if (isSecond && last.ago < last.shutForOthers && !last.meant(touches_.holder(finger)))
         touches_.allowOnlyDrag(finger);
 }
 
 void Stage::touchEnded(int finger, Vec2 at)
 {
-    lastTouch_ = {.at = at, .holder = touches_.holder(finger)};
-    if (lastTouch_.holder)
-        tapped_ = at;
+    if (const Node* holder = touches_.holder(finger))
+        lastTouch_ = {.at = at, .holder = holder, .name = holder->name()};
     touches_.ended(finger, at);
+}
+
+bool Stage::LastTouch::meant(const Node* node) const
+{
+    const bool isThere = holder && holder->containsWorld(at);
+    return node == holder.get() || (node && !isThere && !name.empty() && node->name() == name);
 }
 
 void Stage::loseDoubleTap()
@@ -127,7 +132,7 @@ void Stage::asksServer()
 
 bool Stage::isTappedAgain(Vec2 at) const
 {
-    return distance(at, tapped_) < samePlace;
+    return lastTouch_.holder && distance(at, lastTouch_.at) < samePlace;
 }
 
 void Stage::wheel(Vec2 at, float turn)

@@ -39,7 +39,8 @@ public:
     void touchCancelled(int finger) { touches_.cancel(finger); }
     // Something has been opened or closed. A second tap in the same place was meant for what the player saw there, so
     // it is lost: any for a quarter of a second, and for half a second one that would press something else than the
-    // first. A third one counts, and so does a drag after that quarter.
+    // first. A third one counts, and so does a drag after that quarter. The cross of the next window, the next line of
+    // a talk and the next row of a list are nothing else.
     void loseDoubleTap();
     // A request goes out. If it is a tap that sends it, a second one is lost for a quarter of a second, too: it would
     // ask for the same again, or for what the answer has put there.
@@ -47,7 +48,7 @@ public:
     // But it counts on the same button where repeating is meant, as with potions. Said by such a step when it has sent
     // its request.
     void keepDoubleTap() { lastTouch_.shut = 0; }
-    // Whether the player has tapped something there last. A touch that a lock has ended was for nothing there.
+    // Whether the player has tapped something there last, and it hasn't gone since.
     bool isTappedAgain(Vec2 at) const;
     // A turn of the mouse wheel scrolls the list below the pointer, and stands in for two fingers that move apart
     // (above 0) or together.
@@ -66,11 +67,17 @@ private:
 
     bool offerKey(Node& node, const std::string& key);
 
+    // One that a lock has ended was for nothing there, and doesn't count.
     struct LastTouch {
         Vec2 at;
         Weak<const Node> holder;
+        std::string name;                   // of the holder
         double ago = 0;                     // since the finger was lifted
         double shut = 0, shutForOthers = 0; // so long, a second tap is lost: any, and one for another node
+
+        // Whether a second tap on this node does what the player means: it is the same, or one of the same name has
+        // come in its place.
+        bool meant(const Node* node) const;
     };
 
     // What filled the screen goes on filling it, and what stood in its middle stays there.
@@ -80,7 +87,6 @@ private:
     Insets covered_;
     Touches touches_;
     LastTouch lastTouch_;
-    Vec2 tapped_; // where somebody had a touch to its end
     Holds touchLock_;
     std::vector<Node*> busy_;
     std::vector<Weak<Node>> leaving_;

@@ -90,16 +90,26 @@ TEST_F(TouchTest, aSecondTapMeansWhatThePlayerSawThere)
         bool goes;
         double apart;
         const char* expected;
+        const char* below = "other"; // the second one's name
     } cases[] = {
-        {opens, true, 0.1, "first "},       {opens, true, 0.4, "first "},        {opens, true, 0.55, "first second "},
-        {opens, false, 0.2, "first "},      {opens, false, 0.3, "first first "}, {asks, true, 0.2, "first "},
-        {asks, true, 0.3, "first second "}, {asks, false, 0.2, "first "},        {repeats, false, 0.1, "first first "},
-        {repeats, true, 0.1, "first "},     {[] {}, true, 0.1, "first second "},
+        {opens, true, 0.1, "first "},
+        {opens, true, 0.4, "first "},
+        {opens, true, 0.55, "first second "},
+        {opens, false, 0.2, "first "},
+        {opens, false, 0.3, "first first "},
+        {asks, true, 0.2, "first "},
+        {asks, true, 0.3, "first second "},
+        {asks, false, 0.2, "first "},
+        {repeats, false, 0.1, "first first "},
+        {repeats, true, 0.1, "first "},
+        {[] {}, true, 0.1, "first second "},
+        {opens, true, 0.2, "first ", "it"},
+        {opens, true, 0.3, "first second ", "it"},
     };
-    for (const auto& [step, goes, apart, expected] : cases) {
-        Node& second = root.add<Node>().size(100, 100).pos(50, 50);
+    for (const auto& [step, goes, apart, expected, below] : cases) {
+        Node& second = root.add<Node>().size(100, 100).pos(50, 50).name(below);
         second.onClick([this](const Touch&) { told += "second "; });
-        Node& first = root.add<Node>().size(100, 100).pos(50, 50);
+        Node& first = root.add<Node>().size(100, 100).pos(50, 50).name("it");
         first.onClick([&, goes = goes, step = step](const Touch&) {
             told += "first ";
             step();

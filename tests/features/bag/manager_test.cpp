@@ -77,13 +77,18 @@ TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
              bag().buyItems({.item = Items{{"FS2", 5}}});
          }},
     };
+    // Some then look how things stand.
+    const auto refuse = [this](const char* answer) {
+        while (http->waiting() > 0)
+            http->answer(answer);
+    };
     for (const auto& [name, act] : actions) {
         act();
         EXPECT_EQ(asked(), name);
-        http->answer(R"({"msg": "msg_code_8"})");
+        refuse(R"({"msg": "msg_code_8"})");
         EXPECT_EQ(took(), "mask; no mask; msg msg_code_8; ") << name;
         act();
-        http->answer(R"({"msg": "msg_code_2"})");
+        refuse(R"({"msg": "msg_code_2"})");
         EXPECT_EQ(took(), "mask; no mask; ask word_diamondsIn; ") << name;
         act();
         for (int tries = 0; tries < GameNetworkEx::tries; ++tries)

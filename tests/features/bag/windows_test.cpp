@@ -110,6 +110,18 @@ TEST_F(BagScreenTest, theTapThatSendsARewardAwayTapsNothingElse)
     EXPECT_EQ(tap(there), 1);
     EXPECT_EQ(tap(elsewhere), 1);
 
+    Node& question = scene.add<Node>().size(200, 100).pos(there);
+    question.onClick([&](const Touch&) { question.removeSelf(); });
+    tap(there);
+    reward();
+    EXPECT_EQ(tap(there), 0) << "he has said yes there, and means nothing below";
+    reward();
+    game->stage.touchBegan(0, elsewhere);
+    pass(0.1);
+    game->stage.touchEnded(0, elsewhere);
+    pass(0.45);
+    EXPECT_EQ(tap(elsewhere), 1) << "what he goes on with needs no third tap";
+
     game->promptKeys.confirmed("hurry", true);
     reward();
     EXPECT_FALSE(game->promptKeys.isDoNotPrompt("hurry"));

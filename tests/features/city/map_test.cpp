@@ -190,6 +190,22 @@ TEST(CityMap, aRingLeavesRoomForWhatComesBackWithIt)
     }
 }
 
+TEST(CityMap, aRingThatChangesBringsNobodyBackWhoLooksElsewhere)
+{
+    Visit visit("city_busy");
+    CityView& map = cityMap(visit);
+    CityMgr& city = visit.get<CityMgr>();
+    const int wall = slotAt(visit, "B2");
+    map.select(wall);
+    ASSERT_TRUE(visit.find("ring/speedUp_imme"));
+    map.lookAt(map.getLookAt() - Vec2{900, 0});
+    const Vec2 elsewhere = map.getLookAt();
+    city.finishNow(*city.town().buildingAt(wall), city, [] {});
+    visit.wait(1);
+    EXPECT_TRUE(visit.find("ring/upgrade"));
+    EXPECT_EQ(map.getLookAt(), elsewhere);
+}
+
 TEST(CityMap, aRingKeepsItsTapsAndItsSize)
 {
     Visit visit("lord60");

@@ -348,6 +348,20 @@ TEST_F(Lordship, aTimedTitleEndsAndOnlyTheWornOneIsCountedDown)
     EXPECT_EQ(lord().title.get(), "");
 }
 
+TEST_F(Lordship, aNewTitleIsToldOnceNoWindowIsOpen)
+{
+    enter("lordSmith");
+    const auto isTold = [this] {
+        visit().wait(2);
+        return visit().findText(tr("title_gained")) != nullptr;
+    };
+    visit().tap("btn_bag");
+    titles().titleGained.raise("TT1");
+    EXPECT_FALSE(isTold());
+    visit().views().closeAll();
+    EXPECT_TRUE(isTold());
+}
+
 TEST_F(Lordship, aTitleEarnedWhileTheLineWasBrokenIsThereWhenHeLooksAgain)
 {
     enter("lordSmith");

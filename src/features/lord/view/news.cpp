@@ -100,10 +100,18 @@ private:
         });
     }
 
+    // Over a window the card would hide a button, and one may be about to open, as a war's standings. So it waits for
+    // him to be back in a town with nothing else before him.
     void offerTitle(const std::string& id)
     {
-        if (isGuided() || scene() == battleScene)
+        constexpr double lookAgain = 1;
+        if (isGuided() || scene() == battleScene || mgr_.lord.title.get() == id)
             return;
+        if (!isTown(scene()) || game.scenes.getScene()->views.top()) {
+            game.timers.performWithDelay(
+                *this, [this, id] { offerTitle(id); }, lookAgain);
+            return;
+        }
         const FloatMsg news{"FM_NEW_TITLE", "title_gained", "title_name_" + id, "word_wear"};
         const auto card = showFloatMsg(game, news, *this, [this, id] {
             game.routes.goTo("lord_titles", {{"id", id}});

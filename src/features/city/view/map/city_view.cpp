@@ -220,10 +220,11 @@ void CityView::openRing(bool withCamera)
             unselectAllBuildings();
         return closes;
     });
-    const auto appear = [this, ring = ring_] {
+    const auto appear = [this, withCamera, ring = ring_] {
         if (!ring)
             return;
-        makeRoom(ring->pos(), ring->buttons(), 0.5);
+        if (withCamera || inSight().contains(ring->pos())) // he may look elsewhere while it changes
+            makeRoom(ring->pos(), ring->buttons(), 0.5);
         ring->appear();
     };
     game.get<CommunicateUIMgr>().clearMore(*ring_, [this, withCamera, appear] {

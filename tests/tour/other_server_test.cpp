@@ -328,6 +328,8 @@ TEST_F(OtherServer, whoHasNoGuildMayBeToldSoWithNothing)
     auto& guild = game->get<GuildMgr>();
     for (const char* info : {"[]", "{}", R"({"isMember": 0})"}) {
         guild.info.isMember = 1;
+        while (http->waiting() > 0) // what a member asks for
+            http->answer(R"({"msg": "no"})");
         guild.refreshGuildMainInfo();
         tell("GroupAction.myGroup", info);
         EXPECT_FALSE(guild.isMember()) << info;

@@ -189,7 +189,8 @@ struct GameNetworkEx::Request {
     bool isNews = false;    // the server has said it by itself
     ServerReply reply;
 
-    // Then it isn't the network that keeps it from its answer. It is asked anew, as another request.
+    // Else it isn't the network that keeps it from its answer. It is asked anew, as another request for which nobody
+    // has to wait: it gets its place in the line with its answer.
     bool mayGoAgain() const { return chances < 2; }
     // Its answer tells of the player, and without one both sides may have parted.
     bool isOfSession() const { return !options.isWayIn && action != reportAction; }
@@ -312,7 +313,7 @@ void GameNetworkEx::start(const std::shared_ptr<Request>& request)
     }
     const double now = game_.device.clock.now();
     request->asked = now;
-    if (request->isOfSession())
+    if (request->isOfSession() && request->mayGoAgain())
         line_.push_back(request);
     if (game_.device.config.DEBUG > 0)
         printInfo("Post To Server:{}", request->http.url);
@@ -479,6 +480,8 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
                         game_.device.clock.now());
     if (!request->isOfSession())
         return finish(*request);
+    if (std::ranges::find(line_, request) == line_.end())
+        line_.push_back(request);
     // The server repeats what it had said before others were answered.
     const bool isOld = request->chances > 0 && std::ranges::any_of(line_, [&](const auto& each) {
                            return each->reply.time > request->reply.time;

@@ -167,6 +167,9 @@ TEST_F(NetworkTest, aLookForWhichNobodyWaitsOutlivesAGap)
     pass(61);
     ASSERT_EQ(http->waiting(), 1u);
     EXPECT_NE(http->asked().form.at("act_unique_version"), unheard);
+    ask(view);
+    http->answer(success(), 1);
+    EXPECT_EQ(took(), "mask; no mask; got success; ") << "nobody waits for it any more";
     http->answer(success());
     EXPECT_EQ(took(), "saw success; ");
     EXPECT_EQ(game->network.waiting(), 0);

@@ -189,11 +189,20 @@ struct GameNetworkEx::Request {
     bool isNews = false;    // the server has said it by itself
     ServerReply reply;
 
-    // Then it isn't the network that keeps it from its answer. It is asked anew, as another request.
+    // Else it isn't the network that keeps it from its answer. It is asked anew, as another request for which nobody
+    // has to wait: it gets its place in the line with its answer.
     bool mayGoAgain() const { return chances < 2; }
     // Its answer tells of the player, and without one both sides may have parted.
     bool isOfSession() const { return !options.isWayIn && action != reportAction; }
     bool hasLapsed() const { return options.hasLapsed && options.hasLapsed(); }
+    // What rides along goes with the next that is sent, unless there is a newer value.
+    void leaveExtend(std::map<std::string, Extend>& toNext)
+    {
+        for (auto& [key, value] : std::exchange(extend, {})) {
+            http.form.erase(key);
+            toNext.emplace(key, std::move(value));
+        }
+    }
 };
 
 GameNetworkEx::GameNetworkEx(Game& game, Http& http)
@@ -298,12 +307,13 @@ void GameNetworkEx::sendInTurn()
 void GameNetworkEx::start(const std::shared_ptr<Request>& request)
 {
     if (request->hasLapsed()) {
+        request->leaveExtend(extend_);
         waiting_.erase(request);
         return sendInTurn();
     }
     const double now = game_.device.clock.now();
     request->asked = now;
-    if (request->isOfSession())
+    if (request->isOfSession() && request->mayGoAgain())
         line_.push_back(request);
     if (game_.device.config.DEBUG > 0)
         printInfo("Post To Server:{}", request->http.url);
@@ -365,27 +375,25 @@ void GameNetworkEx::askWhetherToTry(const std::shared_ptr<Request>& request)
     game_.prompts->ask("request_kept", again, [this] { game_.restart(); });
 }
 
-// It mustn't hold up the others. What rides along goes with the next that is sent.
+// It mustn't hold up the others.
 void GameNetworkEx::putOff(const std::shared_ptr<Request>& request)
 {
     constexpr int longest = 6; // doublings: some three minutes
     constexpr double aMinute = 60;
-    for (auto& [key, extend] : std::exchange(request->extend, {})) {
-        request->http.form.erase(key);
-        extend_.emplace(key, std::move(extend));
-    }
+    request->leaveExtend(extend_);
     waiting_.erase(request);
     std::erase(line_, request);
+    request->failures = 0;
+    request->isDoubted = false;
     putOff_.push_back(request);
     if (request->mayGoAgain()) {
         silence_.endTies();
         game_.timers.performWithDelay(
-            silence_, [this] { askAgain(false); }, patience * (1 << std::min(silences_++, longest)));
+            silence_, [this] { askAgain(false); }, patience * (1 << std::min(silences_, longest)));
     } else {
         request->http.form[versionField] = std::to_string(uniqueVersion());
         const auto askAnew = [this, request] {
             std::erase(putOff_, request);
-            request->failures = 0;
             enter(request);
         };
         game_.timers.performWithDelay(game_, askAnew, aMinute);
@@ -397,14 +405,11 @@ void GameNetworkEx::putOff(const std::shared_ptr<Request>& request)
 // heard since.
 void GameNetworkEx::askAgain(bool isHeard)
 {
-    if (isHeard)
-        silences_ = 0;
+    silences_ = isHeard ? 0 : silences_ + 1;
     for (const auto& request : std::vector(putOff_)) {
         if (!request->mayGoAgain())
             continue;
         std::erase(putOff_, request);
-        request->failures = 0;
-        request->isDoubted = false;
         request->chances += isHeard;
         waiting_.insert(request);
         line_.insert(line_.begin(), request);
@@ -475,8 +480,14 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
                         game_.device.clock.now());
     if (!request->isOfSession())
         return finish(*request);
+    if (std::ranges::find(line_, request) == line_.end())
+        line_.push_back(request);
+    // The server repeats what it had said before others were answered.
+    const bool isOld = request->chances > 0 && std::ranges::any_of(line_, [&](const auto& each) {
+                           return each->reply.time > request->reply.time;
+                       });
     // Every action that was sent before this moment may be in it. Other records change nothing.
-    if (request->options.isRecord || request->chances > 0) {
+    if (!isOld && (request->options.isRecord || request->chances > 0)) {
         const auto place = std::ranges::find(line_, request);
         const auto isRecord = [](const auto& each) { return each->options.isRecord; };
         const auto last = std::find_if_not(line_.rbegin(), std::reverse_iterator(place + 1), isRecord);
@@ -556,8 +567,7 @@ void GameNetworkEx::finish(Request& request)
 
 void GameNetworkEx::fail(Request& request)
 {
-    for (auto& [key, extend] : request.extend)
-        extend_.emplace(key, std::move(extend)); // a newer value of the same key stays
+    request.leaveExtend(extend_);
     if (request.options.isWayIn && request.owner)
         guard("failed request", [&] { request.handler(request.reply); });
     // Nobody knows whether the server has done what it was asked. Only a new sign-in brings both sides together again.

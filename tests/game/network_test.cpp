@@ -167,9 +167,46 @@ TEST_F(NetworkTest, aLookForWhichNobodyWaitsOutlivesAGap)
     pass(61);
     ASSERT_EQ(http->waiting(), 1u);
     EXPECT_NE(http->asked().form.at("act_unique_version"), unheard);
+    ask(view);
+    http->answer(success(), 1);
+    EXPECT_EQ(took(), "mask; no mask; got success; ") << "nobody waits for it any more";
     http->answer(success());
     EXPECT_EQ(took(), "saw success; ");
     EXPECT_EQ(game->network.waiting(), 0);
+}
+
+// As at the sign-in, where many go out at once.
+TEST_F(NetworkTest, looksThatFailTogetherGoOutAgainTogether)
+{
+    for (int look = 0; look < 5; ++look)
+        game->network.sendMsgToServer(view, "LordAction.look", {}, [this](const ServerReply&) { told += "saw; "; },
+                                      {.loading = false, .canWait = true});
+    for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
+        for (int look = 0; look < 5; ++look)
+            http->answer({.status = 502});
+    EXPECT_EQ(http->waiting(), 0u);
+    pass(GameNetworkEx::patience + 0.1);
+    ASSERT_EQ(http->waiting(), 5u);
+    while (http->waiting() > 0)
+        http->answer(success());
+    EXPECT_EQ(took(), "saw; saw; saw; saw; saw; ");
+}
+
+// The server repeats what it has answered before the gap, while other requests are on their way.
+TEST_F(NetworkTest, anAnswerFromBeforeAGapUndoesNothing)
+{
+    game->network.sendMsgToServer(view, "LordAction.look", {}, [](const ServerReply&) {},
+                                  {.loading = false, .canWait = true});
+    for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
+        http->answer({.status = 502});
+    ask(view);
+    ask(view, "BagAction.slow");
+    http->answer(success({{"money", {{"D", 5}}}}, 1010));
+    ASSERT_EQ(http->waiting(), 2u);
+    http->answer(success({{"money", {{"D", 9}}}}, 1000), 1);
+    http->answer(success({}, 1011));
+    EXPECT_EQ(took(), "mask; got success; no mask; got success; ");
+    EXPECT_EQ(game->user.getItem("D"), 5);
 }
 
 TEST_F(NetworkTest, theServerMayEndTheSession)
@@ -337,6 +374,12 @@ TEST_F(NetworkTest, extraDataRidesAlongAndGoesAgainAfterAFailure)
     EXPECT_EQ(took(), "mask; no mask; saved; got success; ");
     ask(view);
     EXPECT_FALSE(http->asked().form.contains("guide_id"));
+
+    game->network.setExtendData("guide_id", 8);
+    game->network.sendMsgToServer(view, "CityAction.finish", {}, [](const ServerReply&) {},
+                                  {.hasLapsed = [] { return true; }});
+    ask(view);
+    EXPECT_EQ(http->asked(1).form.at("guide_id"), "8") << "it must not get lost with an order that isn't sent";
 }
 
 }

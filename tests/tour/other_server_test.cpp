@@ -8,6 +8,7 @@
 #include "game/plot_event.h"
 #include "gift/model/gift_mgr.h"
 #include "guild/model/boss_mgr.h"
+#include "guild/model/guild_mgr.h"
 #include "guild/model/help_mgr.h"
 #include "hero/model/hero_mgr.h"
 #include "island/model/challenge_mgr.h"
@@ -319,6 +320,20 @@ TEST_F(OtherServer, whatLastsStaysWhenAnAnswerTellsNothingOfIt)
     EXPECT_EQ(armoury.suits.getPartNum("suit_2"), 1);
     EXPECT_EQ(took(), "mask; no mask; mask; no mask; ");
     expectPeace();
+}
+
+// A guild doesn't: he may have been put out without having heard of it.
+TEST_F(OtherServer, whoHasNoGuildMayBeToldSoWithNothing)
+{
+    auto& guild = game->get<GuildMgr>();
+    for (const char* info : {"[]", "{}", R"({"isMember": 0})"}) {
+        guild.info.isMember = 1;
+        while (http->waiting() > 0) // what a member asks for
+            http->answer(R"({"msg": "no"})");
+        guild.refreshGuildMainInfo();
+        tell("GroupAction.myGroup", info);
+        EXPECT_FALSE(guild.isMember()) << info;
+    }
 }
 
 TEST_F(OtherServer, whatMayCostOrTellsABalanceWaitsForItsTurn)

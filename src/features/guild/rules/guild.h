@@ -123,7 +123,6 @@ struct OwnGuild {
 // beside it.
 struct GuildInfo {
     static constexpr auto block = "guildInfo";
-    static constexpr auto lasts = ""; // who has left it, or was put out, hears that otherwise
 
     Observable<int> isMember{0};
     Observable<Post> status{Post::member};

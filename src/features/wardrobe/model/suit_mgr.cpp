@@ -1,6 +1,5 @@
 #include "wardrobe/model/suit_mgr.h"
 
-
 namespace vq
 {
 

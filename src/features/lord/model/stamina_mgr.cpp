@@ -11,10 +11,12 @@ namespace vq
 StaminaMgr::StaminaMgr(Game& its)
     : ModuleBase(its),
       // Some may have come back by itself since he heard of it last, and leaves less room.
-      addLordStamina(*this, {.says = "lord_refreshed", .refused = [this](auto&, auto& reply) {
-          showRefusal(game, reply.msg);
-          reflashLordStamina_();
-      }}),
+      addLordStamina(*this, {.says = "lord_refreshed",
+                             .refused =
+                                 [this](auto&, auto& reply) {
+                                     showRefusal(game, reply.msg);
+                                     reflashLordStamina_();
+                                 }}),
       lord_(game.get<UserLordMgr>().lord)
 {
 }

@@ -3,8 +3,7 @@
 namespace vq
 {
 
-SuitMgr::SuitMgr(Game& its)
-    : MgrBase(its, "app.Mgr.SuitMgr")
+SuitMgr::SuitMgr(Game& its) : MgrBase(its, "app.Mgr.SuitMgr")
 {
     keepLater(suits);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "city/rules/actions.h"
+#include "city/rules/town.h"
 #include "game/server_action.h"
 
 namespace vq

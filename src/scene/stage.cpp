@@ -99,7 +99,8 @@ void Stage::touchBegan(int finger, Vec2 at)
     if (touchLocked() || (isSecond && last.ago < last.shut))
         return;
     touches_.began(*root_, finger, at);
-    if (isSecond && last.ago < last.shutForOthers && !last.meant(touches_.holder(finger)))
+    const bool isSurprised = isSecond && last.ago < last.shutForOthers;
+    if ((std::exchange(tapsOn_, false) || isSurprised) && !last.meant(touches_.holder(finger)))
         touches_.allowOnlyDrag(finger);
 }
 
@@ -130,9 +131,10 @@ void Stage::asksServer()
     lastTouch_.shutForOthers = std::max(lastTouch_.shutForOthers, doubleTap);
 }
 
-bool Stage::isTappedAgain(Vec2 at) const
+bool Stage::tapsOn(Vec2 at)
 {
-    return lastTouch_.holder && distance(at, lastTouch_.at) < samePlace;
+    tapsOn_ = distance(at, lastTouch_.at) < samePlace;
+    return tapsOn_;
 }
 
 void Stage::wheel(Vec2 at, float turn)

@@ -110,11 +110,11 @@ TEST_F(BagScreenTest, theTapThatSendsARewardAwayTapsNothingElse)
     EXPECT_EQ(tap(there), 1);
     EXPECT_EQ(tap(elsewhere), 1);
 
-    Node& question = scene.add<Node>().size(200, 100).pos(there);
-    question.onClick([&](const Touch&) { question.removeSelf(); });
+    Node& claim = scene.add<Node>().size(200, 100).pos(there);
+    claim.onClick([&](const Touch&) { claim.visible(false); });
     tap(there);
     reward();
-    EXPECT_EQ(tap(there), 0) << "he has said yes there, and means nothing below";
+    EXPECT_EQ(tap(there), 0) << "what lies there now is something else";
     reward();
     game->stage.touchBegan(0, elsewhere);
     pass(0.1);

@@ -15,7 +15,7 @@ constexpr std::array backdrop{"veil", "band", "rails", "rays", "title", "words"}
 
 // What the player has just got: in rows to look at, with names and amounts, and then each thing flies to where it is
 // kept. It stands long enough to be read, and a touch anywhere sends it on its way. Its dark keeps that touch from what
-// lies below, but not where the player has tapped last: whoever collects one thing after the other needn't wait.
+// lies below, but for what the player has tapped last: whoever collects one thing after the other needn't wait.
 class GainRewardView final : public View
 {
 public:
@@ -24,7 +24,7 @@ public:
     void build() override
     {
         picture("veil").color(rgb(0)).onTouch(
-            [this](Touch& touch) { return !game.stage.isTappedAgain(touch.at()) && keepsTouch(); });
+            [this](Touch& touch) { return !game.stage.tapsOn(touch.at()) && keepsTouch(); });
         picture("band").color(rgb(0x2a1408)).onTouch([this](Touch&) { return keepsTouch(); });
         onKey([this](const std::string& key) {
             const bool sendsOn = key == "back" && running(leaveTag);

@@ -40,7 +40,15 @@ std::vector<Rect> inFrontOf(const Node& node)
             if ((*other)->z() > behind->z() || ((*other)->z() == behind->z() && other > at))
                 collect(collect, **other);
     }
-    return pieces;
+    // What lies on a larger one takes no room of its own.
+    std::ranges::sort(pieces, std::greater(), [](const Rect& piece) { return piece.width * piece.height; });
+    std::vector<Rect> outermost;
+    for (const Rect& piece : pieces)
+        if (std::ranges::none_of(outermost, [&](const Rect& other) {
+                return other.contains({piece.x, piece.y}) && other.contains({piece.right(), piece.top()});
+            }))
+            outermost.push_back(piece);
+    return outermost;
 }
 
 // Where a point may lie.
@@ -97,9 +105,10 @@ public:
         for (const float height : heights)
             for (const bool rightwards : {false, true}) {
                 Vec2 point{area.nearest(wish).x, height};
-                for (const Rect* bar; isNearer(point) && (bar = barAt(point));)
+                const auto isBetter = [&] { return isNearer(point) && point == area.nearest(point); };
+                for (const Rect* bar; isBetter() && (bar = barAt(point));)
                     point.x = rightwards ? bar->right() : bar->x;
-                if (isNearer(point) && point == area.nearest(point))
+                if (isBetter())
                     found = point;
             }
         return found;

@@ -200,11 +200,10 @@ private:
         if (!challenge_.season.get())
             return;
         const auto offer = [this] {
-            const WorldChallenge& now = challenge_.season->value();
-            return Spending{.num = int(now.refreshPrice(rules(), std::int64_t(game.serverTime.now()))),
+            return Spending{.num = int(rules().refresh_price), // at the most: the server knows whether they are due
                             .tips = "island_ask_foes",
                             .promptKey = "IslandWorldChallengeViewRefresh",
-                            .about = now.next_refresh_time};
+                            .about = challenge_.season->value().next_refresh_time};
         };
         spendDiamonds(game, offer, *this, [this] { renew(); });
     }

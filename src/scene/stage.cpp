@@ -96,8 +96,12 @@ void Stage::touchBegan(int finger, Vec2 at)
 {
     const LastTouch last = lastTouch_;
     const bool isSecond = distance(at, last.at) < samePlace;
-    if (touchLocked() || (isSecond && last.ago < last.shut))
+    if (touchLocked())
         return;
+    if (isSecond && last.ago < last.shut) {
+        lastTouch_.shut = lastTouch_.shutForOthers = 0; // a third one is meant
+        return;
+    }
     touches_.began(*root_, finger, at);
     const bool isSurprised = isSecond && last.ago < last.shutForOthers;
     if ((std::exchange(tapsOn_, false) || isSurprised) && !last.meant(touches_.holder(finger)))

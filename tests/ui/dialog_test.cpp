@@ -330,8 +330,9 @@ TEST_F(ViewTest, ADoubleTapClosesOneWindow)
     views().open("behind");
     views().open("noted");
     pass(0.5);
-    game->stage.touchEnded(0, close);
-    views().open("behind");
+    Node& way = game->stage.root().add<Node>().size(20, 20).pos(close);
+    way.onClick([&](const Touch&) { way.removeSelf(), views().open("behind"); });
+    tap(0);
     EXPECT_EQ(tap(0.1), 2u) << "nor what has come to the front again";
 }
 

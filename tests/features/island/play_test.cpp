@@ -112,6 +112,8 @@ TEST(IslandPlay, OthersToChallengeAreNotSentForWhenNobodyHasSaidThatTheyAreDue)
     visit.wait(3);
     EXPECT_EQ(renewed, 0);
     EXPECT_EQ(visit.game().user.getItem("D"), before);
+    visit.tap("refresh");
+    EXPECT_EQ(visit.part<QEButton>("btn_msgbox_confirm").label().text(), "20") << "they may cost that";
 }
 
 TEST(IslandPlay, TheBackKeyPutsTheJournalAwayForGood)

@@ -107,7 +107,11 @@ private:
                             .promptKey = "IaTask_speedUp_promt_key",
                             .about = mgr_.finished.get()};
         };
-        spendDiamonds(game, offer, *this, [this, idu] { mgr_.speedUp({idu}); });
+        const auto finish = [this, idu] { mgr_.speedUp({idu}); };
+        if (offer().num > 0)
+            spendDiamonds(game, offer, *this, finish);
+        else
+            finish(); // the last minute costs nothing
     }
 
     void askForRedraw()

@@ -200,7 +200,7 @@ private:
         if (!challenge_.season.get())
             return;
         const auto offer = [this] {
-            return Spending{.num = int(challenge_.priceOfOthers()),
+            return Spending{.num = int(rules().refresh_price), // at the most: the server knows whether they are due
                             .tips = "island_ask_foes",
                             .promptKey = "IslandWorldChallengeViewRefresh",
                             .about = challenge_.season->value().next_refresh_time};

@@ -99,6 +99,21 @@ TEST_F(Veteran, eachOfManyQuickTapsRaisesTheSkill)
     EXPECT_EQ(levels(), before + 8);
 }
 
+TEST(Collector, eachOfManyQuickTapsTrainsForTheNextQuality)
+{
+    Visit visit("collector");
+    visit.tap("hero");
+    visit.tap("heroes/H5");
+    visit.tap("breach");
+    const auto hero = [&] { return visit.get<HeroMgr>().heroes.had.get("H5"); };
+    const Hero before = hero();
+    const Vec2 once = visit.part("once").worldBounds().centre();
+    for (int tap = 0; tap < 4; ++tap)
+        visit.tapAt(once, 0.15);
+    EXPECT_TRUE(hero().brech == before.brech + 4 || hero().quality > before.quality)
+        << "after " << hero().brech - before.brech << " trainings";
+}
+
 TEST_F(Veteran, becomingAVipEndsTheRest)
 {
     raiseSkillsUntilLocked();

@@ -93,6 +93,8 @@ private:
             if (outcome.break_flag)
                 closeView();
         });
+        if (kind == TrainingKind::once)
+            game.stage.keepDoubleTap();
     }
 
     std::string stone_;

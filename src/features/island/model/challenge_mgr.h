@@ -24,7 +24,6 @@ public:
     void look(Owner& owner, std::function<void()> then);
     // Whether the server has just said that others stand ready. Sent for before their time, they cost diamonds.
     bool othersAreDue() const;
-    std::int64_t priceOfOthers() const;
     // Sends for other challengers.
     const Request<action::viewChallenge> renew;
     const Request<action::buyChallengeTry> buyTry;
@@ -32,6 +31,8 @@ public:
 
 private:
     void take(WorldChallenge told);
+    // The most that they can cost, where the server hasn't said when they are due.
+    std::int64_t priceOfOthers() const;
 
     bool tellsRenewal_ = false; // its last answer
     const Request<action::viewChallenge> look_;

@@ -67,7 +67,7 @@ void endCoolDown(Call& call)
 {
     SkillRest& rest = restOf(call);
     call.require(rest.left(call.now()) > 0, "hero_skills_rested");
-    call.pay({{"D", coolDownPrice(rest.left(call.now()))}});
+    call.pay({{"D", skillRestPrice(rest.left(call.now()))}});
     rest = {};
 }
 

@@ -59,8 +59,8 @@
 #include "vip/view/vip.h"
 #include "walking/view/walking.h"
 #include "wardrobe/view/wardrobe.h"
-#include "world_boss/view/world_boss.h"
 #include "welfare/view/welfare.h"
+#include "world_boss/view/world_boss.h"
 
 namespace vq
 {

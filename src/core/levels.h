@@ -98,9 +98,9 @@ const Row* reachedRow(const Table<Row>& table, int level)
     return above == table.begin() ? nullptr : &std::prev(above)->row;
 }
 
-// The same in a table that leaves levels out.
+// The same in a table that leaves levels out: `findRow`, or else the highest row.
 template <class Row>
-std::optional<Row> findReached(const Table<Row>& table, std::string_view id)
+std::optional<Row> findRowOrHighest(const Table<Row>& table, std::string_view id)
 {
     const auto wanted = record::splitLevel(id);
     auto row = findRow(table, id);

@@ -57,14 +57,14 @@ public:
     Tables tables;
     BuildConfig config;
     Installed installed;
-    LocalData local; // gLocal
+    LocalData local;
     SecretStore secrets;
-    std::unique_ptr<Platform> platform; // gPlatform
+    std::unique_ptr<Platform> platform;
     std::unique_ptr<Purchases> purchases;
-    SystemSettingMgr settings;          // gSystemSetting
-    LangManager language;               // gLanguage
+    SystemSettingMgr settings;
+    LangManager language;
     std::unique_ptr<Http> http;
-    MusicManager music; // gMusic
+    MusicManager music;
     std::unique_ptr<Window> window;
     std::unique_ptr<Pictures> pictures;
     ServerPictures serverPictures;

@@ -31,23 +31,23 @@ public:
     Device& device;
 
     // In the order in which they lean on each other; what comes later goes first.
-    GlobalEvent events;      // gEvent
-    Timers timers;           // tool.Timer
-    ServerTime serverTime;   // tool.getServerTime
-    MotionTracking tracking; // gMotionTracking
+    GlobalEvent events;
+    Timers timers;
+    ServerTime serverTime;
+    MotionTracking tracking;
     Stage stage;
     std::unique_ptr<Prompts> prompts;
     PromptKeys promptKeys; // questions that the player doesn't want to hear again
     Holds loading;         // while anybody holds it, the player waits behind a mask
-    GameNetworkEx network; // gNetwork
-    SocketBase broadcast;  // gSocketClient
-    Books books;           // the records that the server keeps too
+    GameNetworkEx network;
+    SocketBase broadcast;
+    Books books; // the records that the server keeps too
     Controls controls;
-    SceneManager scenes; // gSceneMgr
-    User user;           // gUser
-    Unlocks unlocks;     // which features the player has
-    RedDots redDots;     // redDotMgr
-    Routes routes;       // gJumpEntryMgr
+    SceneManager scenes;
+    User user;
+    Unlocks unlocks; // which features the player has
+    RedDots redDots;
+    Routes routes;
 
     // The manager of a class, made when it is first asked for.
     template <class M>

@@ -60,7 +60,7 @@ struct RedDotRow {
     std::function<void(Game&, RedDotWatch&)> watch;
 };
 
-// redDotMgr: where something waits for the player. Every dot is dark until he first enters the city; from then on it
+// Where something waits for the player. Every dot is dark until he first enters the city; from then on it
 // follows what its row watches.
 class RedDots : public Owner
 {

@@ -35,7 +35,7 @@ struct Route {
     }
 };
 
-// gJumpEntryMgr: leads the player from any screen to any other, by the name of a route: goTo("summon").
+// Leads the player from any screen to any other, by the name of a route: goTo("summon").
 class Routes
 {
 public:

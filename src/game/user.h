@@ -118,10 +118,10 @@ private:
     LoginBlocks basicInfo_;
     std::string uid_;
     std::map<std::string, std::unique_ptr<ModuleBase>, std::less<>> managers_;
-    std::vector<ModuleBase*> made_; // in the order of their making; the last one goes first
+    std::vector<ModuleBase*> made_;        // in the order of their making; the last one goes first
     std::map<std::string, double> toldAt_; // when `money` has last told of a currency, in whole seconds
-    std::set<std::string> waiting_; // managers that still take in the player's data
-    Hold entering_;                 // the player waits behind the mask until they are done
+    std::set<std::string> waiting_;        // managers that still take in the player's data
+    Hold entering_;                        // the player waits behind the mask until they are done
 };
 
 }

@@ -58,7 +58,7 @@ private:
     int volume_ = 100;
 };
 
-// gVoice: starts the service with the build's key and turns what it reports into the events "YouMeCommonCallback"
+// Starts the service with the build's key and turns what it reports into the events "YouMeCommonCallback"
 // (eventType, iErrorCode) and "YouMeConferenceCallback" (event, errCode). On a host without it nothing is done, and
 // nothing answered.
 class VoiceEngine final : public ModuleBase

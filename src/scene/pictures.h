@@ -48,8 +48,8 @@ public:
     std::shared_ptr<const Puppet> puppet(std::string_view name);
     bool hasPuppet(std::string_view name) const;
 
-    // Says which pictures will be asked for at once. Their atlases are unpacked side by side, which is much quicker than
-    // one after the other. Names of anything else don't matter.
+    // Says which pictures will be asked for at once. Their atlases are unpacked side by side, which is much quicker
+    // than one after the other. Names of anything else don't matter.
     void expect(std::span<const std::string> names);
 
     // Loads the atlases that hold these pictures or puppets, or that have these names; "home*" means all atlases whose

@@ -104,7 +104,7 @@ void Stage::touchBegan(int finger, Vec2 at)
     }
     touches_.began(*root_, finger, at);
     const bool isSurprised = isSecond && last.ago < last.shutForOthers;
-    if ((std::exchange(tapsOn_, false) || isSurprised) && !last.meant(touches_.holder(finger)))
+    if ((std::exchange(isNarrowed_, false) || isSurprised) && !last.meant(touches_.holder(finger)))
         touches_.allowOnlyDrag(finger);
 }
 
@@ -135,10 +135,10 @@ void Stage::asksServer()
     lastTouch_.shutForOthers = std::max(lastTouch_.shutForOthers, doubleTap);
 }
 
-bool Stage::tapsOn(Vec2 at)
+bool Stage::narrowToLastTap(Vec2 at)
 {
-    tapsOn_ = distance(at, lastTouch_.at) < samePlace;
-    return tapsOn_;
+    isNarrowed_ = distance(at, lastTouch_.at) < samePlace;
+    return isNarrowed_;
 }
 
 void Stage::wheel(Vec2 at, float turn)

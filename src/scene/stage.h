@@ -48,9 +48,9 @@ public:
     // But it counts on the same button where repeating is meant, as with potions. Said by such a step when it has sent
     // its request.
     void keepDoubleTap() { lastTouch_.shut = 0; }
-    // Asked as a touch begins: whether it goes on where the player has tapped last. Then it may press that once more,
-    // or one like it, and nothing else.
-    bool tapsOn(Vec2 at);
+    // Said as a touch begins: if it goes on where the player has tapped last, it may press only that once more, or one
+    // like it. Whether it does go on there.
+    bool narrowToLastTap(Vec2 at);
     // A turn of the mouse wheel scrolls the list below the pointer, and stands in for two fingers that move apart
     // (above 0) or together.
     void wheel(Vec2 at, float turn);
@@ -88,7 +88,7 @@ private:
     Insets covered_;
     Touches touches_;
     LastTouch lastTouch_;
-    bool tapsOn_ = false; // the touch that is beginning
+    bool isNarrowed_ = false; // the touch that is beginning
     Holds touchLock_;
     std::vector<Node*> busy_;
     std::vector<Weak<Node>> leaving_;

@@ -48,7 +48,7 @@ public:
         });
 
         const std::vector<std::string> goods = {"PW1",  "PW2",  "EXPL",    "BS1",     "SR1",   "FS1",   "FS2",
-                                                "MT3",  "MT4",  "PARCEL1",   "PARCEL2",   "EXPH1", "EXPH2", "EXPH3",
+                                                "MT3",  "MT4",  "PARCEL1", "PARCEL2", "EXPH1", "EXPH2", "EXPH3",
                                                 "RES1", "RES4", "FAIRY10", "FAIRY12", "UK"};
         list("goods").show(goods, [](ListRow& row, const std::string& id) {
             row.picture("icon").picture(id + "_80_80");

@@ -54,7 +54,7 @@ void addHeroBonus(SoldierStats& soldier, const HeroRow& hero)
 std::optional<SoldierRow> soldierRow(const BattleTables& tables, const std::string& id)
 {
     auto row = findRow(tables.soldiers, id, 1);
-    return row ? row : findReached(tables.soldiers, id);
+    return row ? row : findRowOrHighest(tables.soldiers, id);
 }
 
 double maxHpOf(const UnitStats& stats, double hp)

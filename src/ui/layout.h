@@ -134,7 +134,7 @@ private:
 
     struct Placed {
         Weak<Node> node;
-        int within = whole; // the part that it stands in
+        int within = whole;  // the part that it stands in
         Insets covered = {}; // of its own room
         Measure x, y, width, height;
         bool sized = false;

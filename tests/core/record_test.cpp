@@ -164,9 +164,9 @@ TEST(Table, levelsLeftOutLieBetweenTheirNeighbours)
     EXPECT_EQ(reachedRow(table, "SK1_H2", 99)->weight, 30);
     EXPECT_EQ(reachedRow(table, "SK1_H2", 0), nullptr);
     EXPECT_EQ(reachedRow(table, "SK2", 5), nullptr);
-    EXPECT_EQ(findReached(table, "SK1_H2_6")->weight, 20);
-    EXPECT_EQ(findReached(table, "SK1_H2_99")->weight, 30);
-    EXPECT_FALSE(findReached(table, "SK2_1"));
+    EXPECT_EQ(findRowOrHighest(table, "SK1_H2_6")->weight, 20);
+    EXPECT_EQ(findRowOrHighest(table, "SK1_H2_99")->weight, 30);
+    EXPECT_FALSE(findRowOrHighest(table, "SK2_1"));
 
     const Table<Letter> levels(Value::parse(R"({"1": {"weight": 1}, "2": {"weight": 2}, "10": {"weight": 5}})"),
                                "level");

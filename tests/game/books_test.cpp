@@ -184,7 +184,8 @@ TEST_F(BooksTest, whatIsOnItsWayIsNotSentAgain)
 
 TEST_F(BooksTest, aDoubleTapAsksOnceButWhereRepeatingIsMeant)
 {
-    const auto doubleTap = [&](const std::function<void()>& step, const std::function<void()>& between = [] {}) {
+    const auto doubleTap = [&](
+                               const std::function<void()>& step, const std::function<void()>& between = [] {}) {
         int steps = 0;
         const Weak<Node> button(&game->stage.root().add<Node>().size(100, 100).anchor(0, 0));
         button->onClick([&](const Touch&) { ++steps, step(); });

@@ -1,6 +1,6 @@
 #include "game/game_fixture.h"
-#include "game/voice.h"
 #include "game/spare/vox.h"
+#include "game/voice.h"
 
 #include <gmock/gmock.h>
 

@@ -3,12 +3,12 @@
 #include "scene/clip.h"
 #include "scene/effects.h"
 #include "scene/figure.h"
-#include "scene/spare/fog.h"
 #include "scene/gpu/capture.h"
 #include "scene/gpu/filters.h"
 #include "scene/gpu/window.h"
 #include "scene/progress.h"
 #include "scene/shapes.h"
+#include "scene/spare/fog.h"
 #include "scene/text/font.h"
 
 #include <gtest/gtest.h>

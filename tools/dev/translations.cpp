@@ -23,7 +23,8 @@ std::map<std::string, Texts> tablesOf(const std::filesystem::path& folder)
     std::map<std::string, Texts> tables;
     for (const auto& file : std::filesystem::directory_iterator(folder))
         if (file.path().extension() == ".json")
-            tables[file.path().stem()] = readRecord<Texts>(Value::parse(readFile(file)), file.path().filename().string());
+            tables[file.path().stem()] =
+                readRecord<Texts>(Value::parse(readFile(file)), file.path().filename().string());
     return tables;
 }
 

@@ -20,9 +20,9 @@ struct Fortune {
     std::string rival;
     ArenaBouts log;
 
-    int streak = 0;      // victories in a row
-    int beaten = 0;      // by others since he last looked
-    bool awaits = false; // his reward at the next settlement
+    int streak = 0;       // victories in a row
+    int beaten = 0;       // by others since he last looked
+    bool awaits = false;  // his reward at the next settlement
     bool watches = false; // the ladder moves for him
 
     static void fields(auto& f)

@@ -14,7 +14,7 @@ namespace
 constexpr const char* nodeName = "tips";
 constexpr float margin = 16;
 constexpr float iconSide = 72, iconGap = 12;
-constexpr float timeWidth = 80; // of "00:00:00"
+constexpr float timeWidth = 80;       // of "00:00:00"
 constexpr float mostForAmount = 0.7f; // of a row: its name needs the rest
 constexpr float fromScreenEdge = 20, fromObject = 20;
 constexpr float narrowestText = 42, widestText = 422; // of a card that has nothing else

@@ -167,15 +167,15 @@ TEST_F(InTheWar, anEnemyIsMeantWhateverStandsBeforeHim)
     WalkingMap& map = scene.map();
     const std::int64_t own = war.field.lords.get(game.user.uid()).gid;
     const auto some = [&](bool ofMine) {
-        return std::ranges::find_if(war.field.lords, [&](const auto& it) {
-                   return it.first != game.user.uid() && (it.second.gid == own) == ofMine;
-               })->first;
+        return std::ranges::find_if(
+                   war.field.lords,
+                   [&](const auto& it) { return it.first != game.user.uid() && (it.second.gid == own) == ofMine; })
+            ->first;
     };
     std::vector<std::string> tapped;
     game.events.addTaskListener(scene, GuildTower::EVENT_ON_CLICK, [&](auto&) { tapped.emplace_back("tower"); });
-    game.events.addTaskListener(scene, GuildWarActor::EVENT_ON_CLICK, [&](const TaskEvent& tap) {
-        tapped.push_back(tap.event.get<std::string>("actor"));
-    });
+    game.events.addTaskListener(scene, GuildWarActor::EVENT_ON_CLICK,
+                                [&](const TaskEvent& tap) { tapped.push_back(tap.event.get<std::string>("actor")); });
 
     const WarMap::Dot& middle = *warMap(game.device.tables).find(middleTower);
     const Cell tower = map.grid.netPixel2Gird({middle.x, middle.y});

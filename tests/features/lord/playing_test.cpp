@@ -245,7 +245,7 @@ TEST_F(Lordship, theForgeRestsAcrossARestartAndIsPaidForOnce)
 
     visit().comeBack(600);
     ASSERT_TRUE(smith().forgeRest->blocked);
-    const std::int64_t after = count("D") - cooldownPrice(smith().forgeRest->until - game().serverTime.now());
+    const std::int64_t after = count("D") - forgeRestPrice(smith().forgeRest->until - game().serverTime.now());
     send(smith().delForgingCd, NoParams());
     EXPECT_EQ(count("D"), after);
     EXPECT_TRUE(dot());

@@ -73,9 +73,9 @@ TEST_F(LordRules, theGapToTheWorldGivesExperienceFromLevel30)
 
 TEST(LordSums, restsCostByTheMinuteBegunAndNamesAreCutBetweenCharacters)
 {
-    EXPECT_EQ(cooldownPrice(61), 2);
-    EXPECT_EQ(cooldownPrice(60), 1);
-    EXPECT_EQ(cooldownPrice(0), 1);
+    EXPECT_EQ(forgeRestPrice(61), 2);
+    EXPECT_EQ(forgeRestPrice(60), 1);
+    EXPECT_EQ(forgeRestPrice(0), 1);
     EXPECT_EQ(cutName("一二三四五六七"), "一二三四五六");
     EXPECT_EQ(cutName(std::string(21, 'a')), std::string(20, 'a'));
 }

@@ -6,8 +6,8 @@
 #include "overlay/model/ui_mgr.h"
 #include "server/engine/server.h"
 #include "server/features/tasks/tasks.h"
-#include "task/rules/actions.h"
 #include "task/model/task_ways.h"
+#include "task/rules/actions.h"
 #include "task/rules/measures.h"
 #include "tour/formation_steps.h"
 

@@ -24,7 +24,7 @@ public:
     void build() override
     {
         picture("veil").color(rgb(0)).onTouch(
-            [this](Touch& touch) { return !game.stage.tapsOn(touch.at()) && keepsTouch(); });
+            [this](Touch& touch) { return !game.stage.narrowToLastTap(touch.at()) && keepsTouch(); });
         picture("band").color(rgb(0x2a1408)).onTouch([this](Touch&) { return keepsTouch(); });
         onKey([this](const std::string& key) {
             const bool sendsOn = key == "back" && running(leaveTag);

@@ -94,9 +94,9 @@ void ChargeMgr::credited(const std::string& receipt, const Credited& bought)
     // Without goods it has brought them already, with an answer that got lost. How many diamonds that were, with what
     // came on top, nobody tells.
     if (sold && bought.item_list.empty())
-        game.prompts->tell(tr("charge_delivered", sold->row.type == "payment" ? tr("item_name_D")
-                                                                              : productName(sold->id, sold->row)),
-                           [] {});
+        game.prompts->tell(
+            tr("charge_delivered", sold->row.type == "payment" ? tr("item_name_D") : productName(sold->id, sold->row)),
+            [] {});
     else if (sold)
         count(std::stoi(sold->id));
     showRewards(game, {bought.item_list});

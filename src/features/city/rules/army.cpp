@@ -80,7 +80,7 @@ Properties researchBonus(Ledger& me, const std::string& id)
 {
     const Town town = townOf(me);
     const auto row =
-        findReached(me.tables().get<sim::SoldierRow>("soldier"), fmt::format("{}_{}", id, town.soldierLv(id)));
+        findRowOrHighest(me.tables().get<sim::SoldierRow>("soldier"), fmt::format("{}_{}", id, town.soldierLv(id)));
     if (!row)
         return {};
     const auto gain = [&](double own, TechType group) {

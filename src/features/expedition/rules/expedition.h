@@ -130,7 +130,7 @@ struct ExpeditionRival : PlayerPicture {
 
 struct ExpeditionInfo {
     int pass = 0, open_box = 0;
-    int num = 0; // resets used today
+    int num = 0;                         // resets used today
     std::optional<std::int64_t> ed_gold; // what he has in coins; told nowhere else
     std::map<int, ExpeditionRival> npc_list;
     int section_id = 1;

@@ -125,7 +125,7 @@ void GuildMgr::leave()
     game.get<PushNoticeHelp>().cancel(PnId::GUILD_WAR_S); // that war is none of his any more
 }
 
-void GuildMgr::boolMay(GuildRight what, Owner& owner, std::function<void()> then) const
+void GuildMgr::checkRight(GuildRight what, Owner& owner, std::function<void()> then) const
 {
     if (may(what))
         return then();

@@ -25,7 +25,7 @@ public:
     bool may(GuildRight what) const { return isMember() && hasRight(info.status, what); }
     // The same for a tap: goes on if he may. Nobody hears at once of a post that he is given, so the server is asked
     // before he is refused.
-    void boolMay(GuildRight what, Owner& owner, std::function<void()> then) const;
+    void checkRight(GuildRight what, Owner& owner, std::function<void()> then) const;
 
     // Reads the whole of it again.
     const Request<action::viewGuild> refreshGuildMainInfo;

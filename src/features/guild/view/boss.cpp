@@ -29,9 +29,9 @@ public:
     {
         auto& levels = part<QEDropDownList>("levels");
         levels.onSelect(*this, [this](int place) { choose(bosses_.boss->max_level - place); });
-        button("summon").onClicked([this] { guild.boolMay(GuildRight::summonBoss, *this, [this] { summon(); }); });
+        button("summon").onClicked([this] { guild.checkRight(GuildRight::summonBoss, *this, [this] { summon(); }); });
         button("more_summons").onClicked([this] {
-            guild.boolMay(GuildRight::summonBoss, *this, [this] { buySummons(); });
+            guild.checkRight(GuildRight::summonBoss, *this, [this] { buySummons(); });
         });
         button("earn").onClicked([this] {
             closeView();

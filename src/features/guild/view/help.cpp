@@ -47,7 +47,7 @@ public:
         });
         helps_.goddessRests.bind(*this, [this](double end) { showRest(end); });
         button("rules").onClicked([this] { showRules(game, goddessRules(game.device.tables)); });
-        button("raise").onClicked([this] { guild.boolMay(GuildRight::raiseGoddess, *this, [this] { raise(); }); });
+        button("raise").onClicked([this] { guild.checkRight(GuildRight::raiseGoddess, *this, [this] { raise(); }); });
         button("help_all").onClicked([this] {
             if (helps_.othersWaiting() > 0)
                 helps_.helpAll();

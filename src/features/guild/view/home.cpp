@@ -78,7 +78,7 @@ public:
 private:
     void openFor(GuildRight right, const char* view)
     {
-        guild.boolMay(right, *this, [this, view] { guild.openView(view); });
+        guild.checkRight(right, *this, [this, view] { guild.openView(view); });
     }
 
     void showNotice(const std::string& message)

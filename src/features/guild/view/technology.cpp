@@ -42,7 +42,7 @@ public:
         for (const auto& [name, kind] : kinds)
             button(name).onClicked([this, kind = kind] { give(kind); });
         button("study").onClicked(
-            [this] { guild.boolMay(GuildRight::study, *this, [this] { tech_.techUpgrade({chosen_}); }); });
+            [this] { guild.checkRight(GuildRight::study, *this, [this] { tech_.techUpgrade({chosen_}); }); });
         button("ranking").onClicked([this] { tech_.openView(GuildTechMgr::DONORS); });
         for (const char* id : {"UPSC", "UPHN", "UUSC"})
             picture(id).onClick([this, id](const Touch&) { showTips(picture(id), ItemTips{id}); });

@@ -44,7 +44,7 @@ public:
                 war_.openView(GuildWarMgr::GUILDS, told_.group_list);
         });
         button("enter").onClicked([this] { war_.getCheckLogin({}, war_, [&war = war_](auto&) { war.enter(); }); });
-        button("vote_now").onClicked([this] { guild.boolMay(GuildRight::voteForWar, *this, [this] { vote(); }); });
+        button("vote_now").onClicked([this] { guild.checkRight(GuildRight::voteForWar, *this, [this] { vote(); }); });
         for (int option = 1; option <= 3; ++option)
             button(fmt::format("option_{}", option)).onClicked([this, option] {
                 if (told_.option == 0)

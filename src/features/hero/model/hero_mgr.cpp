@@ -58,7 +58,7 @@ HeroMgr::HeroMgr(Game& its)
           game.prompts->showMsg("boss_tips5");
           celebrate("click_lord_skillup");
       }}),
-      delSkillCd(*this, {.rule = [this](Ledger& me, auto&...) { me.pay({{"D", coolDownPrice(getSkillCdTime())}}); },
+      delSkillCd(*this, {.rule = [this](Ledger& me, auto&...) { me.pay({{"D", skillRestPrice(getSkillCdTime())}}); },
                          .done = [this](auto&...) { setCoolDown(0, false); }}),
       activateSkill(*this, {.done = [this](auto&...) {
           game.prompts->showMsg("word_activateSu");

@@ -69,7 +69,7 @@ bool locksSkills(Tables& tables, std::int64_t seconds)
     return seconds > tables.get<SkillUpgrade>().at("1_1").time_limit;
 }
 
-std::int64_t coolDownPrice(std::int64_t seconds)
+std::int64_t skillRestPrice(std::int64_t seconds)
 {
     return (seconds + 59) / 60;
 }

@@ -66,7 +66,7 @@ bool canRaiseSkill(Tables& tables, const Bag& bag, const Hero& hero);
 
 // Whether so many seconds of cool-down are too many, and the diamonds that end them: one for each minute begun.
 bool locksSkills(Tables& tables, std::int64_t seconds);
-std::int64_t coolDownPrice(std::int64_t seconds);
+std::int64_t skillRestPrice(std::int64_t seconds);
 
 // What a team skill does, as shares. Where there are two, they are equal.
 struct TeamSkill {

@@ -110,7 +110,7 @@ private:
     void offerToHurry()
     {
         const auto offer = [this] {
-            const auto price = static_cast<int>(coolDownPrice(heroes.getSkillCdTime()));
+            const auto price = static_cast<int>(skillRestPrice(heroes.getSkillCdTime()));
             const int vip = game.user.actorInfo.user_info.vip_lv;
             return Spending{.num = price,
                             .tips = tr("forging_tips2", price) + "<br/>" + tr("vip_Reduction_tips1", vip),

@@ -6,8 +6,7 @@ namespace vq
 {
 
 IslandRaidsMgr::IslandRaidsMgr(Game& its)
-    : MgrBase(its, "app.Mgr.IslandRaidsMgr"),
-      rush(*this, {.done = [this](auto&, const RaidList& told) {
+    : MgrBase(its, "app.Mgr.IslandRaidsMgr"), rush(*this, {.done = [this](auto&, const RaidList& told) {
           RaidList safe = told;
           std::erase_if(safe.list, [&](const auto& it) { return !isRaidSafe(told.my_sword, it.second.sword); });
           chosen.clear();

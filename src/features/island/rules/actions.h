@@ -50,7 +50,8 @@ inline constexpr Agreed<NoParams, TryBought> buyChallengeTry{"ResourceIslandActi
 
 // ---- The journal. Its third list holds the guild's calls for revenge.
 
-inline constexpr AgreedView<AskIslandLog, IslandLogPage<IslandLogRecord>> readIslandLog{"ResourceIslandAction.IslandLog"};
+inline constexpr AgreedView<AskIslandLog, IslandLogPage<IslandLogRecord>> readIslandLog{
+    "ResourceIslandAction.IslandLog"};
 inline constexpr AgreedView<AskIslandLog, IslandLogPage<RevengeCall>> readRevengeCalls{readIslandLog.name};
 inline constexpr Agreed<OfBattle> callForRevenge{"ResourceIslandAction.sendGroupHelp", countRevengeCall};
 

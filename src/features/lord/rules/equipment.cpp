@@ -267,7 +267,7 @@ void forge(Ledger& me, const DoForging& order)
         lord.equip_bag.set(order.equip_idu, std::move(piece));
 }
 
-int cooldownPrice(double secondsLeft)
+int forgeRestPrice(double secondsLeft)
 {
     return std::max(1, static_cast<int>(std::ceil(secondsLeft / 60)));
 }
@@ -275,7 +275,7 @@ int cooldownPrice(double secondsLeft)
 void coolForge(Ledger& me, double secondsLeft)
 {
     if (secondsLeft > 0)
-        me.pay({{"D", cooldownPrice(secondsLeft)}});
+        me.pay({{"D", forgeRestPrice(secondsLeft)}});
 }
 
 }

@@ -154,7 +154,7 @@ struct Forged : ForgeCooldown {
     }
 };
 // A diamond for each minute begun.
-int cooldownPrice(double secondsLeft);
+int forgeRestPrice(double secondsLeft);
 // Pays for what is left of its rest: nothing when that has ended on the way of the request.
 void coolForge(Ledger& me, double secondsLeft);
 

@@ -215,7 +215,7 @@ private:
     void askToCool()
     {
         const auto offer = [this] {
-            const int price = cooldownPrice(smith_.forgeRest->until - game.serverTime.now());
+            const int price = forgeRestPrice(smith_.forgeRest->until - game.serverTime.now());
             const int vip = game.user.actorInfo.user_info.vip_lv;
             return Spending{.num = price,
                             .tips = tr("word_cI", price) + "<br/>" + tr("vip_Reduction_tips1", vip),

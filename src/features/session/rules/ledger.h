@@ -81,8 +81,8 @@ public:
         return *found;
     }
 
-    // These are the server's; on the client they do nothing. One notes what the player did ("drill", "S1", 12), for tasks
-    // to count; the other puts an entry into a map of the reply.
+    // These are the server's; on the client they do nothing. One notes what the player did ("drill", "S1", 12), for
+    // tasks to count; the other puts an entry into a map of the reply.
     virtual void note(std::string_view /*deed*/, std::string_view /*what*/, std::int64_t /*times*/ = 1) {}
     virtual void tell(const std::string& /*field*/, const std::string& /*key*/, const Value&) {}
 

@@ -77,7 +77,7 @@ struct ActorInfo {
     // Those who take the logs: of what a new player does, of downloads, and of the pictures that he has seen.
     std::string client_log_server_udp_url, client_log_server_url, client_log_server2_url;
     int client_log_server_udp_port = 0, client_log_server_port = 0, client_log_server2_port = 0;
-    std::int64_t reg_time = 0; // when he came for the first time
+    std::int64_t reg_time = 0;       // when he came for the first time
     Value app_id = 0, zone = 0;      // only handed back and shown
     int w = 0;                       // the player's world
     std::int64_t s_start_time = 0;   // when it was opened

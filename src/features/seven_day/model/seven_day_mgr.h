@@ -45,8 +45,8 @@ private:
     void setTimes(int flag, const SevenDayEvent& told, double when);
     void followTime();
     void update(int flag);
-    // What only the managers of other features know: the towers' floors, the way on the expedition, the guild's boss and
-    // its knowledge.
+    // What only the managers of other features know: the towers' floors, the way on the expedition, the guild's boss
+    // and its knowledge.
     std::int64_t knownElsewhere(const SevenDayTask& task, CheckType happened) const;
     void doCheckTaskMatch(const TaskCheckRecord& happened);
 

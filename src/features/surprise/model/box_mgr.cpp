@@ -97,12 +97,9 @@ void MisteryBoxMgr::heard(const BoxStatus& status)
 void MisteryBoxMgr::callFor(const SurpriseBox& box) const
 {
     constexpr const char* words = "M_box_tips23";
-    const Value notice{{"key", words},
-                       {"fid_w", game.user.uid()},
-                       {"name", box.name},
-                       {"end_time", box.end_time},
-                       {"box_id", box.box_id},
-                       {"type", int(SYSTEM_MSG_TYPE::MYSTERY_BOX)}};
+    const Value notice{{"key", words},         {"fid_w", game.user.uid()},
+                       {"name", box.name},     {"end_time", box.end_time},
+                       {"box_id", box.box_id}, {"type", int(SYSTEM_MSG_TYPE::MYSTERY_BOX)}};
     call_({CHAT_CHANNEL_TYPE::GUILD, words, notice});
 }
 

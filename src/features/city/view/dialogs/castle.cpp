@@ -63,9 +63,7 @@ private:
 
     void btnUseItemFun(const std::string& id)
     {
-        const auto use = [this, id] {
-            city.useBuff(id, 0, *this, [this, id] { setFirstIndex(id); });
-        };
+        const auto use = [this, id] { city.useBuff(id, 0, *this, [this, id] { setFirstIndex(id); }); };
         if (items_.getItemById(id) > 0)
             return use();
         if (!game.user.checkItem("D", priceOf(id)))

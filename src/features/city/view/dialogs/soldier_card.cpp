@@ -90,7 +90,7 @@ std::vector<SoldierCell> byTroopType(const std::vector<SoldierKind>& kinds, bool
 
 void showSoldierSheet(const Parts& sheet, Game& game, const std::string& id, int lv)
 {
-    const auto row = findReached(game.device.tables.get<sim::SoldierRow>("soldier"), fmt::format("{}_{}", id, lv));
+    const auto row = findRowOrHighest(game.device.tables.get<sim::SoldierRow>("soldier"), fmt::format("{}_{}", id, lv));
     require(row.has_value(), "there are no such soldiers");
     const Value own = writeRecord(row->property), against = writeRecord(row->feature);
     sheet.list("properties")

@@ -53,6 +53,18 @@ void addLosses(IslandLogSide& side, const Fight& fight, int camp, const ByCampAn
     }
 }
 
+// The same for who watches the battle again. He takes those for dead of whom he is told nothing, so each team is named.
+Value toldOf(const IslandLogSide& side)
+{
+    Value teams;
+    for (int slot = 1; slot <= formationSlots; ++slot) {
+        const std::string key = std::to_string(slot);
+        const SoldiersLost lost = side.d_soldier.contains(key) ? side.d_soldier.at(key) : SoldiersLost();
+        teams[key] = {{"dead", lost.dead}, {"hurt", lost.hurt}};
+    }
+    return teams;
+}
+
 }
 
 IslandLogSide sideOf(Call& call, const std::string& uid)
@@ -72,11 +84,11 @@ IslandLogRecord recordOf(Call& call, const Fight& fight, const std::string& plac
             .defensive = sideOf(call, foe)};
 }
 
-std::string enterJournals(Call& call, IslandLogRecord record, const Fight& fight,
-                          const ByCampAndSlot<TeamLosses>& losses)
+std::string enterJournals(Call& call, IslandLogRecord record, Fight fight, const ByCampAndSlot<TeamLosses>& losses)
 {
     addLosses(record.offensive, fight, ownCamp, losses);
     addLosses(record.defensive, fight, enemyCamp, losses);
+    fight.start["soldier_dead_array"] = {{"1", toldOf(record.offensive)}, {"2", toldOf(record.defensive)}};
     const std::string attacker = record.offensive.uid, defender = record.defensive.uid;
     record.pk_key = storeBattle(call, fight,
                                 freeKey(plays(attacker) ? call.of<IslandJournal>(attacker).attacks

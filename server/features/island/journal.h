@@ -51,7 +51,7 @@ IslandLogRecord recordOf(Call& call, const Fight& fight, const std::string& plac
 
 // Enters a battle into the attacker's journal and the defender's; both can watch it under the key that it gives. The
 // sides need no more than sideOf tells, their losses are added here. Invented lords keep no journal.
-std::string enterJournals(Call& call, IslandLogRecord record, const Fight& fight,
+std::string enterJournals(Call& call, IslandLogRecord record, Fight fight,
                           const ByCampAndSlot<TeamLosses>& losses = {});
 // A point of the player's that has just got a new holder, without a battle.
 void enterRefresh(Call& call, const std::string& point);

@@ -1,4 +1,5 @@
 #include "city/model/city_mgr.h"
+#include "city/view/map/city_view.h"
 #include "task/model/task_mgr.h"
 #include "tour/campaign_steps.h"
 #include "tour/city_visit.h"
@@ -55,8 +56,24 @@ const Walk novice{"tasks-novice", "story_novice", [](Visit& visit) {
                       visit.picture("taken");
                   }};
 
+// While the castle is raised its ring has five buttons, and the tracker leaves them little room.
+void showCastleAtWork(Visit& visit)
+{
+    CityMgr& city = visit.get<CityMgr>();
+    city.build(73, "B11", false, city);
+    visit.wait();
+    visit.pass(60);
+    city.upgrade(1, false, city);
+    visit.wait();
+    cityMap(visit).select(1);
+    visit.wait();
+    visit.picture("castle-at-work");
+    visit.back();
+}
+
 const Walk busy{"tasks-busy", "story_busy", [](Visit& visit) {
                     visit.picture("tracker");
+                    showCastleAtWork(visit);
                     visit.tap("btn_task");
                     visit.picture("story");
                     visit.tapTab("word_growUp");

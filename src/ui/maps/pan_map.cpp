@@ -88,6 +88,14 @@ public:
         }
     }
 
+    // Lets so much more of each edge be covered.
+    void yieldEdges(Size strip)
+    {
+        for (Rect& place : barred_)
+            place = {place.x + strip.width, place.y + strip.height, place.width - 2 * strip.width,
+                     place.height - 2 * strip.height};
+    }
+
     // The nearest one to a wish.
     std::optional<Vec2> nearest(Vec2 wish, const Area& reach) const
     {
@@ -316,13 +324,21 @@ bool PanMap::undoLookAt(std::function<void()> then)
 float PanMap::makeRoom(Vec2 around, const std::vector<Rect>& boxes, double seconds)
 {
     constexpr float nearer = 1.05f;
-    const FreePlaces free(*this, boxes);
+    constexpr Size strip{5, 2}; // less of the height, as captions stand at the foot
+    constexpr int mostStrips = 8;
+    FreePlaces free(*this, boxes);
     const Camera before = camera();
     const Vec2 now = before.corner + around * before.scale;
     // The nearer the map, the further its borders let the point go.
     const auto reachAt = [&](float scale) {
         return Area{window().vec() - (size().vec() - around) * scale, around * scale};
     };
+    // Where even the nearest look has no room for whole boxes, as little of their edges as need be is covered.
+    float nearestScale = before.scale;
+    while (nearestScale * nearer <= options_.most)
+        nearestScale *= nearer;
+    for (int strips = 0; strips < mostStrips && !free.nearest(now, reachAt(nearestScale)); ++strips)
+        free.yieldEdges(strip);
     // The best look moves the least on the screen. A nearer one moves all that is around the point.
     std::optional<Camera> best;
     float scale = before.scale, spread = 0, least = std::numeric_limits<float>::max();

@@ -60,7 +60,8 @@ public:
 
     // Makes room for what stands around a point of the map and is as large however near that is, as buttons are. The
     // boxes are in units of the window, from the point. The map goes the shortest way to where nothing covers them; if
-    // its borders keep it from there, it comes as much nearer as it must. Gives the scale that it will have.
+    // its borders keep it from there, it comes as much nearer as it must. Where whole boxes find no room, a little of
+    // their edges may be covered, but they stay on the screen. Gives the scale that it will have.
     float makeRoom(Vec2 around, const std::vector<Rect>& boxes, double seconds);
 
     // Remembers the camera for the way back, unless one is remembered already: so the outermost of several counts.

@@ -77,6 +77,18 @@ void fillOverlay(Visit& visit)
     visit.wait();
 }
 
+// Its ring has five buttons meanwhile. A young lord needs a mint first.
+void raiseCastle(Visit& visit)
+{
+    CityMgr& city = visit.get<CityMgr>();
+    city.build(73, "B11", false, city);
+    visit.wait();
+    visit.pass(static_cast<double>(city.town().buildingAt(73).value().total));
+    city.upgrade(castleSlot, false, city);
+    visit.wait();
+    ASSERT_TRUE(city.town().buildingAt(castleSlot));
+}
+
 }
 
 TEST(CityMap, theCastleGrowsBeforeThePlayersEyes)
@@ -152,19 +164,23 @@ TEST(CityMap, eachButtonOfARingTakesItsTapWhereverItOpens)
 {
     for (const auto [width, height] : {std::pair{960, 640}, {1136, 640}, {1386, 640}, {1024, 768}}) {
         Visit visit({.window = {.width = width, .height = height, .hidden = true}});
-        visit.enter("lord60");
-        CityView& map = cityMap(visit);
-        for (const float zoom : {CityView::MIN_SCALE, CityView::DEF_SCALE, CityView::MAX_SCALE}) {
-            fillOverlay(visit);
-            for (const auto& [slot, building] : visit.get<CityMgr>().city.building_list) {
-                if (building.build_id == BuildId::tavern)
-                    continue;
-                map.lookAt(map.middleOf(slot), {.scale = zoom});
-                map.select(slot);
-                visit.wait(0.7);
-                EXPECT_EQ(coveredInRing(visit), "") << width << " " << zoom << " " << slot;
+        for (const char* account : {"lord60", "story_busy", "story_castle"}) {
+            visit.enter(account);
+            if (account != std::string_view("lord60"))
+                raiseCastle(visit);
+            CityView& map = cityMap(visit);
+            for (const float zoom : {CityView::MIN_SCALE, CityView::DEF_SCALE, CityView::MAX_SCALE}) {
+                fillOverlay(visit);
+                for (const auto& [slot, building] : visit.get<CityMgr>().city.building_list) {
+                    if (building.build_id == BuildId::tavern)
+                        continue;
+                    map.lookAt(map.middleOf(slot), {.scale = zoom});
+                    map.select(slot);
+                    visit.wait(0.7);
+                    EXPECT_EQ(coveredInRing(visit), "") << account << " " << width << " " << zoom << " " << slot;
+                }
+                EXPECT_TRUE(visit.find("task_main_rend") && visit.find("marquee/bar"));
             }
-            EXPECT_TRUE(visit.find("task_main_rend") && visit.find("marquee/bar"));
         }
     }
 }

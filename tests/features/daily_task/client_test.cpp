@@ -252,6 +252,7 @@ TEST(SevenDays, CountWhatEachTaskAsksAndTakeTurns)
     EXPECT_TRUE(isLit(visit, RedDot::SEVEN_DAY_TASK_2, "7_day_8_1"));
 
     visit.tap("btn_seven_day_2");
+    EXPECT_TRUE(visit.findText("Sdaytask_tips3")) << "as many stars as she has already";
     visit.tapTab("Day 4", "days");
     EXPECT_TRUE(visit.find("not_yet"));
     visit.wait(5);

@@ -35,6 +35,18 @@ TEST(TrailProgress, TheNextStageWaitsUntilTheChestIsOpen)
     }
 }
 
+// Whatever else a chest holds is a surprise.
+TEST(ExpeditionTables, FewThingsLieInAChestForCertain)
+{
+    Packs packs;
+    packs.open(inSource("content"));
+    Tables tables(packs);
+    const std::pair<int, Items> chests[] = {
+        {2, {{"RES4", 1}}}, {3, {{"MRRB2", 1}, {"EPG", 180}}}, {14, {{"RES4", 3}}}, {15, {{"MRRB4", 1}, {"EPG", 900}}}};
+    for (const auto& [stage, things] : chests)
+        EXPECT_EQ(expeditionStage(tables, 1, stage).must_reward, things) << stage;
+}
+
 struct Traveller : TestPlayer {
     using TestPlayer::TestPlayer;
 

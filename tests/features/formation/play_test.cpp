@@ -9,9 +9,10 @@
 #include "tour/formation_steps.h"
 #include "tour/stand_in.h"
 #include "tour/unsteady_line.h"
+#include "ui/lists/page_view.h"
 #include "ui/widgets/tab_bar.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace vq
 {
@@ -94,6 +95,20 @@ TEST(FormationSoldiers, RidersAreTrainedInTheStablesOnceTheyStand)
     EXPECT_TRUE(visit.find("produce")) << "he stays where he is";
     train("horseman_at_home");
     EXPECT_TRUE(visit.find("btn_camp_train"));
+}
+
+// Each of the six has all his soldiers, but the second one could lead better ones.
+TEST_F(Formation, TheSoldiersWindowOpensOnTheFirstWithARedDot)
+{
+    openSparring(visit, 60);
+    visit.tap("adjust");
+    visit.tap("heroes/H5/head");
+    visit.part<QEPageView>("kinds").setCurPage(1);
+    visit.tap("S1");
+    visit.tap("frame_close");
+    EXPECT_THAT(visit.get<FormationMgr>().heroesToAdjust.get(), testing::ElementsAre("H5"));
+    visit.tap("adjust");
+    EXPECT_TRUE(visit.find("S1/mark"));
 }
 
 TEST_F(Formation, OnlyTheFirstFormationCountsForTheLordsPower)

@@ -1,4 +1,5 @@
 #include "city/rules/attack_log.h"
+#include "core/days.h"
 #include "formation/model/formation_mgr.h"
 #include "island/model/challenge_mgr.h"
 #include "island/model/journal_mgr.h"
@@ -157,13 +158,26 @@ TEST(IslandPlay, OfSeveralRaidsTheWorstIsToldWithTheWayToTheJournal)
                                            {.offensive = Attacker{{.head = 3001}, name, 31}, .res = taken});
         });
     });
+    const double now = visit.game().serverTime.now();
+    visit.pass(double(nextDayStart(now)) - now - 1800);
     visit.ask("TestAction.raids");
-    visit.comeBack(3600);
+    visit.comeBack(3600); // the first time on that day
     visit.wait(2);
     EXPECT_TRUE(visit.findText(tr("city_at_level", "Worst", 31)));
     visit.tap("journal", 2);
     EXPECT_EQ(visit.game().scenes.getScene()->getSceneId(), "ResIslandScene");
     EXPECT_TRUE(visit.views().get(IslandJournalMgr::journalView));
+    EXPECT_EQ(visit.views().top()->path(), "app.vip.view.VipLoginRewardView") << "the day's greeting lies above it";
+}
+
+TEST(IslandPlay, WhoBuysProtectionReadsHowLongItLasts)
+{
+    Visit visit("islander");
+    sailToIslands(visit);
+    visit.game().routes.goTo("res_island_protection");
+    visit.wait();
+    visit.tap("buy");
+    EXPECT_TRUE(visit.findText(tr("sale_question", "Protection (4 hours)", Markup{"<a img=D_28_28></a>\u00a0100"})));
 }
 
 // Four pages tell of new holders only. The last battle has cost him a mine.

@@ -171,16 +171,31 @@ TEST(Islands, TheJournalCountsWhomTheAttackHasCost)
             all.first += team["dead"].get<int>(), all.second += team["hurt"].get<int>();
         return all;
     };
+    // Who watches the battle again reads the same of either camp.
+    const auto expectSameAgain = [&sumOf](Islander& reader, const Value& entry) {
+        Value again = reader.call("AttackAction.playBack", {{"pk_type", "1"}, {"pk_key", entry["pk_key"]}});
+        Value& told = again["info"]["pk_data"]["soldier_dead_array"];
+        EXPECT_EQ(sumOf(told["1"]), sumOf(entry["offensive"]["d_soldier"]));
+        EXPECT_EQ(sumOf(told["2"]), sumOf(entry["defensive"]["d_soldier"]));
+        EXPECT_EQ(told["1"].size(), 9u) << "of whom nothing is told would count as dead";
+    };
     int dead = 0;
     for (int battles = 1; battles <= 5; ++battles) {
         const Value result = lord.fight("IS_G01")["info"];
         const Value journal = lord.ask("IslandLog", {{"page", "1"}, {"type", "2"}})["info"]["island_log"];
         const auto cost = sumOf(result["soldier_dead_array"]["1"]);
         EXPECT_EQ(sumOf(journal[std::to_string(battles)]["offensive"]["d_soldier"]), cost);
+        expectSameAgain(lord, journal[std::to_string(battles)]);
         dead += cost.first;
         lord.pass(4 * 3600);
     }
     EXPECT_GT(dead, 0);
+
+    Islander raided(server, "islandVeteran");
+    const Value raids = raided.ask("IslandLog", {{"page", "1"}, {"type", "3"}})["info"]["island_log"];
+    ASSERT_FALSE(raids.empty());
+    for (const Value& raid : raids)
+        expectSameAgain(raided, raid);
 }
 
 // Six lords about as strong as the guards of his mines are in his guild.

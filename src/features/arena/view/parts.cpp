@@ -10,7 +10,7 @@ struct Sentence {
     int win, rank_change;
     const char* key;
 };
-constexpr Size mostName{150, 40}; // two lines, where one would be tiny
+constexpr Size mostName{140, 40}; // two lines, where one would be tiny
 constexpr Sentence sentences[] = {{ownCamp, ArenaBattle::placesStay, "arena_tips26"},
                                   {ownCamp, ArenaBattle::placesChange, "arena_tips27"},
                                   {enemyCamp, ArenaBattle::placesStay, "arena_tips28"},

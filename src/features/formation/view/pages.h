@@ -18,7 +18,7 @@ struct CompareArgs {
 };
 struct HeroInBattleArgs {
     std::shared_ptr<Lineup> lineup;
-    std::string idu; // who is shown first; else one who lacks soldiers
+    std::string idu; // who is shown first; else the first who has a red dot
 };
 
 void registerFormationView(Features& features);

@@ -1,4 +1,5 @@
 #include "city/model/city_mgr.h"
+#include "formation/model/formation_mgr.h"
 #include "formation/view/area.h"
 #include "formation/view/pages.h"
 #include "hero/rules/attributes.h"
@@ -120,7 +121,7 @@ std::string HeroInBattleInfoView::firstHero(const std::string& wanted) const
     if (lineup_->slotOf(wanted) != 0)
         return wanted;
     for (const auto& [slot, hero] : lineup_->placed())
-        if (lineup_->lackOf(hero) > 0)
+        if (game.get<FormationMgr>().heroesToAdjust.get().contains(hero))
             return hero;
     return lineup_->placed().begin()->second;
 }

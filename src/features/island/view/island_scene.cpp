@@ -23,6 +23,9 @@ ResIslandScene::ResIslandScene(Game& its, const ViewArgs& args)
 
 void ResIslandScene::onEnter()
 {
+    // First, so that the day's greeting, which any scene may bring, lies over it.
+    if (IslandJournalMgr& journal = game.get<IslandJournalMgr>(); journal.isOpen)
+        journal.openView(IslandJournalMgr::journalView);
     GameScene::onEnter();
     game.device.music.playMusic("warofisland");
     ResIslandMgr& islands = game.get<ResIslandMgr>();
@@ -32,8 +35,6 @@ void ResIslandScene::onEnter()
     game.get<CityMgr>().refresh();
     if (!shown_.empty())
         selectBuildByBuildId(shown_);
-    if (IslandJournalMgr& journal = game.get<IslandJournalMgr>(); journal.isOpen)
-        journal.openView(IslandJournalMgr::journalView);
 }
 
 void ResIslandScene::selectBuildByBuildId(const std::string& point)

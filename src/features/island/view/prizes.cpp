@@ -107,8 +107,9 @@ public:
         button("buy").onClicked([this] {
             const auto offer = [this] {
                 const Markup diamonds{priceText(game, {{"D", price()}})};
-                return Spending{int(price()), tr("sale_question", tr("Territory_defense_1"), diamonds),
-                                "resland_buy_safe_time"};
+                const std::string hours = tr("charge_hours", rules().p_duration / 3600);
+                const std::string goods = fmt::format("{} ({})", tr("Territory_defense_1"), hours);
+                return Spending{int(price()), tr("sale_question", goods, diamonds), "resland_buy_safe_time"};
             };
             spendDiamonds(game, offer, *this, [this] { game.get<IslandPrizesMgr>().buySafeTime(); });
         });

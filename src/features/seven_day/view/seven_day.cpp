@@ -44,7 +44,6 @@ public:
         const auto at = args.as<AtSevenDay>();
         flag_ = at.atvFlag;
         setTitleName(flag_ == 1 ? "seven_title_1" : "seven_title_2");
-        label("promise").setString(flag_ == 1 ? "Sdaytask_tips3" : "seven_promise_2");
         following_.endTies();
         page_->show(day_ = course().day);
         course().day.bind(following_, [this](int today) { today > 0 ? showDays() : leave(); });

@@ -96,6 +96,9 @@ void Stage::touchBegan(int finger, Vec2 at)
 {
     const LastTouch last = lastTouch_;
     const bool isSecond = distance(at, last.at) < samePlace;
+    const bool goesOn = isSecond && last.isKeptTo && last.ago < surprise;
+    if (goesOn)
+        lastTouch_.ago = 0; // the finger doesn't rest, whatever becomes of this touch
     if (touchLocked())
         return;
     if (isSecond && last.ago < last.shut) {
@@ -104,13 +107,17 @@ void Stage::touchBegan(int finger, Vec2 at)
     }
     touches_.began(*root_, finger, at);
     const bool isSurprised = isSecond && last.ago < last.shutForOthers;
-    if ((std::exchange(isNarrowed_, false) || isSurprised) && !last.meant(touches_.holder(finger)))
+    if ((std::exchange(isNarrowed_, false) || isSurprised || goesOn) && !last.meant(touches_.holder(finger))) {
         touches_.allowOnlyDrag(finger);
+        lastTouch_.shut = lastTouch_.shutForOthers = 0;
+    }
 }
 
 void Stage::touchEnded(int finger, Vec2 at)
 {
-    if (const Node* holder = touches_.holder(finger))
+    if (touches_.onlyDrags(finger))
+        lastTouch_.ago = 0; // it is lost, and he goes on meaning what he pressed before
+    else if (const Node* holder = touches_.holder(finger))
         lastTouch_ = {.at = at, .holder = holder, .name = holder->name()};
     touches_.ended(finger, at);
 }
@@ -159,6 +166,7 @@ void Stage::wheel(Vec2 at, float turn)
 void Stage::tap(Vec2 at)
 {
     lastTouch_.shut = lastTouch_.shutForOthers = 0; // it means what is there now
+    lastTouch_.isKeptTo = false;
     touchBegan(0, at);
     touchEnded(0, at);
 }

@@ -172,6 +172,12 @@ void Touches::allowOnlyDrag(int finger)
         held->onlyDrags = true;
 }
 
+bool Touches::onlyDrags(int finger)
+{
+    const Held* held = find(finger);
+    return held && held->onlyDrags;
+}
+
 void Touches::cancel(int finger)
 {
     tell(finger, Touch::Phase::cancelled);

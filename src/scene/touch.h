@@ -69,6 +69,8 @@ public:
     const Node* holder(int finger);
     // Unless the finger drags something, its touch ends as "cancelled".
     void allowOnlyDrag(int finger);
+    // Whether it would end so if the finger were lifted now.
+    bool onlyDrags(int finger);
     // Time goes by for the fingers, which their speeds are measured in.
     void pass(float seconds);
     // The node is leaving or no longer takes touches.

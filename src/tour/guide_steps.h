@@ -4,6 +4,8 @@
 #include "guide/model/guide_mgr.h"
 #include "tour/opening_steps.h"
 
+#include <random>
+
 namespace vq
 {
 
@@ -19,6 +21,8 @@ class Pupil
 {
 public:
     explicit Pupil(Visit& visit) : visit_(visit) {}
+    // One with nervous fingers: each of his taps comes twice or three times, 0.1 to 0.4 seconds apart.
+    Pupil(Visit& visit, unsigned seed) : visit_(visit), nerves_(seed) {}
 
     // Runs when he has seen what is asked, before he does it.
     std::function<void()> before;
@@ -64,13 +68,13 @@ private:
     {
         constexpr double brief = 0.1;
         if (sees("guide_dialog"))
-            visit_.tapAt(visit_.game().stage.centre(), brief);
+            tapAt(visit_.game().stage.centre(), brief);
         else if (sees("guide_spot"))
-            visit_.tapAt(visit_.part("guide_spot").worldPos(), brief);
+            tapAt(visit_.part("guide_spot").worldPos(), brief);
         else if (sees("guide_from"))
             visit_.drag(visit_.part("guide_from").worldPos(), visit_.part("guide_to").worldPos());
         else if (sees("guide_name"))
-            visit_.tap("guide_name/ok");
+            tapAt(visit_.part("guide_name/ok").worldBounds().centre(), Visit::moment);
         else if (!visit_.game().user.hasSelectLord() && sees("choose"))
             chooseLord(visit_);
         else
@@ -88,11 +92,19 @@ private:
         const Node* ready = visit_.find("skill_ready");
         if (!ready || visit_.find("guide_dialog") || visit_.find("guide_spot"))
             return false;
-        visit_.tap(*ready, 0.1);
+        tapAt(ready->worldBounds().centre(), 0.1);
         return true;
     }
 
+    void tapAt(Vec2 at, double thenWait)
+    {
+        for (auto more = nerves_ ? 1 + (*nerves_)() % 2 : 0; more > 0; --more)
+            visit_.tapAt(at, 0.1 + 0.1 * double((*nerves_)() % 4));
+        visit_.tapAt(at, thenWait);
+    }
+
     Visit& visit_;
+    std::optional<std::mt19937> nerves_;
     int inVain_ = 0; // things that he has done since a step ended
 };
 

@@ -127,6 +127,37 @@ TEST_F(TouchTest, aSecondTapMeansWhatThePlayerSawThere)
     }
 }
 
+// He collects, and what comes to lie there next may be another such button or something that leads away.
+TEST_F(TouchTest, whoTapsOnPressesOnlyTheSameUntilHisFingerHasRested)
+{
+    const auto tap = [&](double thenPass) {
+        stage.touchBegan(0, {50, 50});
+        stage.touchEnded(0, {50, 50});
+        pass(thenPass);
+        return took();
+    };
+    for (const double apart : {0.1, 0.2, 0.3, 0.45}) {
+        for (const char* name : {"go", "collect", "collect"}) {
+            Node& button = root.add<Node>().size(100, 100).pos(50, 50).name(name);
+            button.onClick([&, name](const Touch&) {
+                told += name;
+                button.removeSelf();
+                stage.asksServer(), stage.keepToThis();
+            });
+        }
+        std::string pressed;
+        for (int taps = 0; taps < 9; ++taps)
+            pressed += tap(apart);
+        EXPECT_EQ(pressed, "collectcollect") << apart << " seconds apart";
+        {
+            const Hold answering = stage.lockTouch();
+            tap(0.4);
+        }
+        EXPECT_EQ(tap(0.55), "") << "he has gone on while the screen was locked";
+        EXPECT_EQ(tap(1), "go") << "now he has seen it";
+    }
+}
+
 TEST_F(TouchTest, whoIsSurprisedByWhatLiesThereNowMayDragItOrTapOnceMore)
 {
     Node& map = root.add<Node>().size(300, 300).anchor(0, 0);

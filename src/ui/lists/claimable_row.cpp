@@ -32,6 +32,11 @@ void showControl(ListRow& row, const ClaimableRow& it)
     row.button("go").visible(goes);
     if (claims || goes)
         row.button(claims ? "claim" : "go").setLabelString(words).setIsEnabled(bool(it.act)).onClicked(it.act);
+    if (claims && it.act)
+        row.button("claim").onClicked([&row, act = it.act] {
+            row.stage()->keepToThis(); // a "Go" that takes its place would lead him away
+            act();
+        });
     row.part<QERedDot>("dot").setShow(it.calls);
 
     const bool signs = it.control == ClaimControl::locked || it.control == ClaimControl::claimed;

@@ -10,6 +10,7 @@
 #include "ui/widgets/check_box.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/widgets/resource_num.h"
+#include "ui/windows/mask.h"
 #include "ui/windows/spend_diamonds.h"
 
 namespace vq
@@ -121,6 +122,24 @@ TEST_F(BagScreenTest, theTapThatSendsARewardAwayTapsNothingElse)
     game->stage.touchEnded(0, elsewhere);
     pass(0.45);
     EXPECT_EQ(tap(elsewhere), 1) << "what he goes on with needs no third tap";
+
+    const Vec2 besides{700, 500};
+    reward();
+    for (const double after : {0.2, 0.1}) {
+        game->stage.touchBegan(0, besides);
+        game->stage.touchEnded(0, besides);
+        pass(after);
+    }
+    EXPECT_EQ(collected, 0) << "two taps that wave it away";
+    EXPECT_EQ(tap(there), 1) << "elsewhere the dark is open already";
+
+    QEMask& hint =
+        scene.add<QEMask>(QEMask::Options{.holes = {{650, 450, 100, 100}}, .passes = QEMask::Options::Passes::all});
+    hint.z(SceneManager::GUIDE_LEVEL).name("guide_hint");
+    reward(), reward();
+    EXPECT_EQ(tap(elsewhere), 0) << "a hint points at something else";
+    EXPECT_EQ(tap(besides), 1) << "and this is it";
+    hint.removeNow();
 
     game->promptKeys.confirmed("hurry", true);
     reward();

@@ -167,6 +167,24 @@ TEST_F(BattleOnScreen, pausesNestAndASkillLandsOnTheStepOfItsTap)
                 testing::ElementsAre(testing::Field(&sim::BattleReplayEvent::frameIndex, tappedAt)));
 }
 
+TEST_F(BattleOnScreen, aSecondTapDoesntTurnTheAutomaticFightBack)
+{
+    enter({.start = mock()});
+    const bool& on = visit.get<BattleSetMgr>().autoFight;
+    const Vec2 button = visit.part("btn_auto_battle").worldBounds().centre();
+    for (const char* pace : {"usual", "double"}) {
+        for (const double apart : {0.1, 0.2, 0.35}) {
+            const bool before = on;
+            visit.tapAt(button, apart), visit.tapAt(button, 0.7);
+            EXPECT_NE(on, before) << apart << " seconds apart, at the " << pace << " pace";
+        }
+        visit.tap("speed");
+    }
+    const bool before = on;
+    visit.tapAt(button, 0.6), visit.tapAt(button);
+    EXPECT_EQ(on, before) << "he has thought better of it";
+}
+
 TEST_F(BattleOnScreen, theBackKeyLetsTheBattleWait)
 {
     enter({.start = mock()});

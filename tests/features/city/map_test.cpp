@@ -350,9 +350,14 @@ TEST(CityMap, aNewPlayerBuildsByTapsAndLockedThingsSaySo)
     EXPECT_TRUE(visit.get<CommunicateUIMgr>().hidden.get());
     visit.drag({600, 400}, {600, 380});
     EXPECT_TRUE(visit.findText("build_name_B6")) << "the shortest drag turns it by one";
-    visit.tap("btn_build_ok");
-    visit.tap("back");
-    EXPECT_TRUE(visit.find("btn_build_ok")) << "back leads to the wheel first";
+    const Vec2 construct = visit.part("btn_build_ok").worldBounds().centre();
+    for (const double apart : {0.1, 0.3}) {
+        visit.tapAt(construct, apart), visit.tapAt(construct);
+        ASSERT_TRUE(visit.views().get(buildSelectView)) << "a second tap begins nothing that he hasn't read";
+        EXPECT_FALSE(visit.find("btn_msgbox_confirm"));
+        visit.tap("back");
+        EXPECT_TRUE(visit.find("btn_build_ok")) << "back leads to the wheel first";
+    }
     visit.tap("btn_build_ok");
     visit.tap("btn_build_imed");
     EXPECT_FALSE(visit.views().get(buildSelectView));

@@ -230,6 +230,33 @@ TEST(DailyTasks, SweepsSoldiersAndSummonsCountOnBothSides)
     EXPECT_EQ(counted("DQ_35"), 9);
 }
 
+// Where he has collected, the next "Collect" comes, and in the end a "Go" or a "Top Up", which closes the window.
+TEST(ClaimableRows, WhoCollectsInAHurryIsNotLedAway)
+{
+    struct List {
+        const char *account, *window;
+        std::string tab;
+    };
+    Visit visit(Visit::Options{});
+    for (const auto& [account, window, tab] : {List{"day3", "activity_gather", "TASK_DAILY"},
+                                               {"day3", "btn_seven_day_1", tr("Artword_tips3", 3)},
+                                               {"story_busy", "btn_task", "word_growUp"}})
+        for (const double apart : {0.15, 0.3, 0.4}) {
+            SCOPED_TRACE(fmt::format("{}, a tap each {} seconds", window, apart));
+            visit.enter(account);
+            visit.tap(window, 1.5);
+            visit.find(tab) ? visit.tap(tab) : visit.tapText(tab);
+            const Weak<BaseView> open(visit.views().top());
+            const Vec2 collect = visit.part("claim").worldBounds().centre();
+            for (int taps = 0; taps < 20; ++taps)
+                visit.tapAt(collect, apart);
+            EXPECT_TRUE(open);
+            visit.wait(3);
+            visit.tapAt(collect);
+            EXPECT_FALSE(open) << "now he has read it";
+        }
+}
+
 TEST(SevenDays, CountWhatEachTaskAsksAndTakeTurns)
 {
     Visit visit("day8");

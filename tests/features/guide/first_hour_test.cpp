@@ -44,6 +44,14 @@ TEST(FirstHour, AStrangerWhoTapsWhatHeIsShownArrives)
     EXPECT_FALSE(visit.get<GuideMgr>().leads());
 }
 
+TEST(FirstHour, SoDoesWhoTapsEverythingTwiceOrThreeTimes)
+{
+    Visit visit({.firstHour = true});
+    skipOpening(visit);
+    Pupil(visit, 1).follow([] { return false; });
+    expectArrival(visit);
+}
+
 // One road, with a restart at the end of each lesson, whether or not a request has told the server of it.
 TEST(FirstHour, HeArrivesAlsoWhenTheGameStartsAnewAfterEachSavedStep)
 {

@@ -46,6 +46,21 @@ TEST_F(TowersShop, SellsEachOfferOnceUntilTheNightBringsOthers)
     EXPECT_GT(shelf().renewal, visit.game().serverTime.now());
 }
 
+TEST_F(TowersShop, SellsNothingToWhoOnlyWavesAwayWhatHeHasBought)
+{
+    const auto buttonOf = [&](std::size_t offer) {
+        return visit.part("offers/" + shelf().offers[offer].id + "/buy").worldBounds().centre();
+    };
+    const Vec2 other = buttonOf(1);
+    visit.tapAt(buttonOf(0));
+    const std::int64_t coins = held("DSC");
+    ASSERT_EQ(coins, 5000 - shelf().offers[0].price.at("DSC"));
+    visit.tapAt(other, 0.2), visit.tapAt(other);
+    EXPECT_EQ(held("DSC"), coins);
+    visit.tapAt(other);
+    EXPECT_EQ(held("DSC"), coins - shelf().offers[1].price.at("DSC"));
+}
+
 TEST_F(TowersShop, BringsOtherGoodsTenTimesADayForMoreAndMoreCoins)
 {
     std::int64_t coins = 5000;

@@ -48,9 +48,10 @@ TEST_F(StoreTest, aDealIsToBeHadOnceADayAtEachPrice)
     EXPECT_EQ(store.deals.shelf->offers[4].left(), 1) << "for diamonds alone it still is";
     EXPECT_EQ(visit.ask("ShopAction.dailyDealBuy", cheap.order)["msg"], "shop_sold_out");
 
+    const Vec2 refresh = visit.part("refresh").worldBounds().centre();
     for (int left = 6; left > 0; --left) {
-        ASSERT_EQ(store.deals.shelf->refresh->left, left);
-        visit.tap("refresh");
+        ASSERT_EQ(store.deals.shelf->refresh->left, left) << "a double tap brings other goods once";
+        visit.tapAt(refresh, 0.35), visit.tapAt(refresh);
     }
     EXPECT_FALSE(visit.part<QEButton>("refresh").getIsEnabled());
     EXPECT_EQ(visit.ask("ShopAction.dailyDealRefresh")["msg"], "word_RFI");

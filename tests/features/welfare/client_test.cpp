@@ -2,6 +2,7 @@
 #include "overlay/model/ui_mgr.h"
 #include "tour/unsteady_line.h"
 #include "tour/visit.h"
+#include "ui/windows/tabbed_window.h"
 #include "welfare/model/activity_mgr.h"
 #include "welfare/rules/top_ups.h"
 
@@ -40,6 +41,24 @@ TEST(WelfarePlay, aRewardOpensByItselfWhenItsTimeOrLevelHasCome)
     EXPECT_EQ(told, std::vector{20});
     EXPECT_TRUE(isLit("activities_rwd_lord_lv_rwd"));
     visit.checkBooks();
+}
+
+TEST(WelfarePlay, aSecondTapOnATabChoosesNoneThatHasMovedUnderTheFinger)
+{
+    Visit visit("lord60");
+    visit.game().routes.goTo("activity_gather", {{"tabIndex", "LODIN"}});
+    visit.wait(2);
+    auto& window = dynamic_cast<TabbedWindow&>(*visit.views().top());
+    const Node& strip = visit.part("strip");
+    const Vec2 last = strip.worldOf({strip.size().width - 70, strip.size().height / 2});
+    const View* before = window.page();
+    visit.tapAt(last, 0.3);
+    const Weak<View> chosen(window.page());
+    ASSERT_NE(chosen, before);
+    visit.tapAt(last);
+    EXPECT_TRUE(chosen);
+    visit.tapAt(last);
+    EXPECT_FALSE(chosen) << "now he has seen which one is there";
 }
 
 TEST(WelfarePlay, theTopUpRankingHasAPageOnlyWhereThereIsOne)

@@ -132,6 +132,7 @@ private:
         part<Node>("shut").visible(false);
         list("strip").refresh();
         list("strip").scrollToItem(std::to_string(place));
+        game.stage.loseDoubleTap(); // another tab may lie under the finger now
     }
 
     void checkBoarder()

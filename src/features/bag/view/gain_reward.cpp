@@ -1,5 +1,6 @@
 #include "bag/view/pages.h"
 #include "scene/particles.h"
+#include "ui/windows/mask.h"
 
 namespace vq
 {
@@ -23,9 +24,10 @@ public:
 
     void build() override
     {
-        picture("veil").color(rgb(0)).onTouch(
-            [this](Touch& touch) { return !game.stage.narrowToLastTap(touch.at()) && keepsTouch(); });
-        picture("band").color(rgb(0x2a1408)).onTouch([this](Touch&) { return keepsTouch(); });
+        keepTouches(picture("veil").color(rgb(0)));
+        picture("band").color(rgb(0x2a1408)).onTouch([this](Touch& touch) {
+            return !isPointedAt(touch.at()) && endTouch();
+        });
         onKey([this](const std::string& key) {
             const bool sendsOn = key == "back" && running(leaveTag);
             if (sendsOn)
@@ -145,20 +147,40 @@ private:
         lookout.anchor(0, 0).size(game.stage.size()).z(std::numeric_limits<int>::max());
         lookout.onTouchFirst([this](Touch& touch) {
             if (touch.began() && running(leaveTag))
-                performWithDelay([this] { leave(); }, 0, leaveTag);
+                performWithDelay([this, at = touch.at()] { leave(), staysShutAt(at); }, 0, leaveTag);
             return false;
         });
         lookout_ = lookout;
     }
 
-    // What a guide points at can be tapped all the same. All others' touches end here.
-    bool keepsTouch()
+    void keepTouches(Node& sheet)
+    {
+        sheet.onTouch([this](Touch& touch) {
+            return !isPointedAt(touch.at()) && !game.stage.narrowToLastTap(touch.at()) && endTouch();
+        });
+    }
+
+    // What a guide points at can be tapped all the same.
+    bool isPointedAt(Vec2 at) const
     {
         const BaseScene& scene = *game.scenes.getScene();
-        if (scene.hasGuideMask() || scene.child("guide_hint"))
-            return false;
+        const auto* hint = dynamic_cast<const QEMask*>(scene.child("guide_hint"));
+        return scene.hasGuideMask() || (hint && hint->isOnClipArea(at));
+    }
+
+    bool endTouch()
+    {
         game.stage.lockTouch().release();
         return true;
+    }
+
+    // Who waves it away with two taps means nothing else by the second one.
+    void staysShutAt(Vec2 at)
+    {
+        constexpr float fingertip = 60;
+        Node& sheet = add<Node>().size(fingertip, fingertip).pos(fromWorld(at));
+        keepTouches(sheet);
+        sheet.run(sequence(wait(1.0 / 3), removal()));
     }
 
     // The band opens and the light comes, while the things themselves fall into their places.

@@ -94,6 +94,9 @@ void BattleMainView::buildControls()
     set_.autoFight &= !args_.autoFightLock && game.unlocks.reaches(Fact::taskDone, 1, lastGuidedTask);
     part<Node>("auto_lock").visible(args_.autoFightLock);
     button("auto").setIsEnabled(!args_.autoFightLock).onClicked([this] {
+        if (button("auto").running(justUsedTag)) // an eager finger taps twice
+            return;
+        button("auto").run(wait(0.5 * game.stage.timeFactor()), justUsedTag);
         set_.autoFight ^= !arena_ && !args_.isReplay;
         showAutoFight();
     });

@@ -153,6 +153,7 @@ private:
     {
         part<Node>(shown ? "wheel_page" : "needs_page").visible(false);
         appear(part<Node>(shown ? "needs_page" : "wheel_page"));
+        game.stage.loseDoubleTap();
         label("needs_of").tr("build_name_" + kind_);
         redraw();
     }

@@ -287,7 +287,14 @@ TEST_F(CityManager, ARefusedHarvestIsTakenBack)
     comeAs("");
     // Only the client believes in this sawmill.
     city().city.building_list.set(69, {.build_id = "B3", .start_time = town().now - 3600});
+    const auto tell = [&, now = visit->game().serverTime.now()](double time, int wood) {
+        visit->game().serverTime.reset(now + time);
+        visit->game().network.applyBlocks({.info = {{"money", {{"W", wood}}}}});
+        visit->game().serverTime.reset(now);
+    };
+    tell(0, 2000);
     city().harvest(69);
+    tell(-10, 1700); // comes late
     EXPECT_EQ(held("W"), 2900);
     visit->wait(2);
     EXPECT_EQ(held("W"), 2000);

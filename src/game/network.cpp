@@ -168,7 +168,7 @@ void goOn(ServerTime& clock, double present, double given, double sinceAsked)
 //   start            gives it its place in the line
 //   attempt          is one transfer; a failed one is followed by the next
 //   receive          has the answer, or knows that none will come; one that holds a whole record moves back in the line
-//   putOff           takes a look for which nobody waits out of the line, until there is a network again
+//   putOff           takes a request for which nobody waits out of the line, until there is a network again
 //   finishInOrder    lets it wait for those that the server dealt with before it, and asks again for one that is late
 //   finish           sets the clock, applies the success, then what any reply may bring, and tells the handler
 //   fail             comes in place of all that when there is no answer
@@ -391,7 +391,8 @@ void GameNetworkEx::putOff(const std::shared_ptr<Request>& request)
         game_.timers.performWithDelay(
             silence_, [this] { askAgain(false); }, patience * (1 << std::min(silences_, longest)));
     } else {
-        request->http.form[versionField] = std::to_string(uniqueVersion());
+        if (request->options.canWait) // an order mustn't be done twice
+            request->http.form[versionField] = std::to_string(uniqueVersion());
         const auto askAnew = [this, request] {
             std::erase(putOff_, request);
             enter(request);
@@ -465,7 +466,7 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
             return isCutOff ? attemptLater(request) : attempt(request);
         if (request->options.isKept && !told_)
             return askWhetherToTry(request);
-        if (request->options.canWait)
+        if (request->options.canWait || request->options.isFree)
             return putOff(request);
     } else {
         askAgain(true);

@@ -175,12 +175,12 @@ TEST_F(NetworkTest, aLookForWhichNobodyWaitsOutlivesAGap)
     EXPECT_EQ(game->network.waiting(), 0);
 }
 
-// As at the sign-in, where many go out at once.
-TEST_F(NetworkTest, looksThatFailTogetherGoOutAgainTogether)
+// As at the sign-in, where many go out at once, notes among them.
+TEST_F(NetworkTest, whatNobodyWaitsForGoesOutAgainTogetherWhenItFailsTogether)
 {
     for (int look = 0; look < 5; ++look)
         game->network.sendMsgToServer(view, "LordAction.look", {}, [this](const ServerReply&) { told += "saw; "; },
-                                      {.loading = false, .canWait = true});
+                                      {.loading = false, .isFree = look % 2 == 0, .canWait = look % 2 == 1});
     for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
         for (int look = 0; look < 5; ++look)
             http->answer({.status = 502});

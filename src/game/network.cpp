@@ -187,6 +187,7 @@ struct GameNetworkEx::Request {
     int chances = 0;        // so often it has been asked again since others were answered
     bool isDoubted = false; // its answer may be lost
     bool isNews = false;    // the server has said it by itself
+    Owner pause;            // before it is asked anew
     ServerReply reply;
 
     // Else it isn't the network that keeps it from its answer. It is asked anew, as another request for which nobody
@@ -386,36 +387,48 @@ void GameNetworkEx::putOff(const std::shared_ptr<Request>& request)
     request->failures = 0;
     request->isDoubted = false;
     putOff_.push_back(request);
-    if (request->mayGoAgain()) {
-        silence_.endTies();
-        game_.timers.performWithDelay(
-            silence_, [this] { askAgain(false); }, patience * (1 << std::min(silences_, longest)));
-    } else {
+    if (!request->mayGoAgain()) {
         if (request->options.canWait) // an order mustn't be done twice
             request->http.form[versionField] = std::to_string(uniqueVersion());
-        const auto askAnew = [this, request] {
-            std::erase(putOff_, request);
-            enter(request);
-        };
-        game_.timers.performWithDelay(game_, askAnew, aMinute);
+        game_.timers.performWithDelay(
+            request->pause, [this, request] { goAgain(request, false); }, aMinute);
+    } else if (!std::exchange(isPausing_, true)) {
+        game_.timers.performWithDelay(
+            silence_, [this] { askAgain(false); }, patience * (1 << std::min(silences_, longest)));
     }
     finishInOrder();
 }
 
-// The server may have answered them long ago, and told what it says only once. So they go ahead of all that has been
-// heard since.
 void GameNetworkEx::askAgain(bool isHeard)
 {
-    silences_ = isHeard ? 0 : silences_ + 1;
-    for (const auto& request : std::vector(putOff_)) {
-        if (!request->mayGoAgain())
-            continue;
-        std::erase(putOff_, request);
-        request->chances += isHeard;
-        waiting_.insert(request);
-        line_.insert(line_.begin(), request);
-        attempt(request);
-    }
+    silence_.endTies();
+    isPausing_ = false;
+    std::vector<std::shared_ptr<Request>> all = putOff_;
+    std::erase_if(all, [](const auto& request) { return !request->mayGoAgain(); });
+    silences_ = isHeard ? 0 : silences_ + !all.empty();
+    for (const auto& request : all)
+        goAgain(request, isHeard);
+}
+
+void GameNetworkEx::hurry(const std::string& action)
+{
+    for (const auto& request : std::vector(putOff_))
+        if (request->action == action)
+            goAgain(request, false);
+}
+
+// The server may have answered it long ago, and told what it says only once. So it goes ahead of all that has been
+// heard since.
+void GameNetworkEx::goAgain(const std::shared_ptr<Request>& request, bool isHeard)
+{
+    std::erase(putOff_, request);
+    request->pause.endTies();
+    if (!request->mayGoAgain())
+        return enter(request);
+    request->chances += isHeard;
+    waiting_.insert(request);
+    line_.insert(line_.begin(), request);
+    attempt(request);
 }
 
 void GameNetworkEx::deliverKept(std::function<void()> then)

@@ -87,6 +87,9 @@ public:
     // the request's own handler.
     void onBlock(Owner& owner, const std::string& name, BlockHandler handler);
 
+    // Somebody asks once more for what may be put off until there is a network: it goes out at once.
+    void hurry(const std::string& action);
+
     // What the server said by itself at that time counts in its turn among the answers, too: one that it gave before
     // may still be on its way, and would undo the news.
     void hear(Owner& owner, double time, std::function<void()> step);
@@ -138,6 +141,7 @@ private:
     void askWhetherToTry(const std::shared_ptr<Request>& request);
     void putOff(const std::shared_ptr<Request>& request);
     void askAgain(bool isHeard);
+    void goAgain(const std::shared_ptr<Request>& request, bool isHeard);
     void receive(const std::shared_ptr<Request>& request, const HttpReply& answer);
     void finishInOrder();
     void finish(Request& request);
@@ -157,6 +161,7 @@ private:
     std::deque<std::shared_ptr<Request>> turns_;   // not sent yet
     std::vector<std::shared_ptr<Request>> putOff_; // until there is a network
     int silences_ = 0;                             // so often in a row they have been asked again in vain
+    bool isPausing_ = false;                       // before they are asked the next time
     Owner silence_;
     NetLog times_;
     std::vector<std::pair<std::string, ServerReply>> belated_;

@@ -391,7 +391,7 @@ TEST_F(WayInTest, aServerThatStopsAndComesBackNeedsNoNewProgram)
 
     // Who does hears of it once, and comes in again later.
     server.reset();
-    data.setData("1", false, "state");
+    player->game().get<LoginMgr>().getServerInfo();
     ASSERT_TRUE(playUntil([this] { return !told.empty(); }));
     EXPECT_EQ(std::exchange(told, {}), "box err_code_12; ");
     press();

@@ -168,7 +168,7 @@ void goOn(ServerTime& clock, double present, double given, double sinceAsked)
 //   start            gives it its place in the line
 //   attempt          is one transfer; a failed one is followed by the next
 //   receive          has the answer, or knows that none will come; one that holds a whole record moves back in the line
-//   putOff           takes a look for which nobody waits out of the line, until there is a network again
+//   putOff           takes a request for which nobody waits out of the line, until there is a network again
 //   finishInOrder    lets it wait for those that the server dealt with before it, and asks again for one that is late
 //   finish           sets the clock, applies the success, then what any reply may bring, and tells the handler
 //   fail             comes in place of all that when there is no answer
@@ -187,6 +187,7 @@ struct GameNetworkEx::Request {
     int chances = 0;        // so often it has been asked again since others were answered
     bool isDoubted = false; // its answer may be lost
     bool isNews = false;    // the server has said it by itself
+    Owner pause;            // before it is asked anew
     ServerReply reply;
 
     // Else it isn't the network that keeps it from its answer. It is asked anew, as another request for which nobody
@@ -386,35 +387,48 @@ void GameNetworkEx::putOff(const std::shared_ptr<Request>& request)
     request->failures = 0;
     request->isDoubted = false;
     putOff_.push_back(request);
-    if (request->mayGoAgain()) {
-        silence_.endTies();
+    if (!request->mayGoAgain()) {
+        if (request->options.canWait) // an order mustn't be done twice
+            request->http.form[versionField] = std::to_string(uniqueVersion());
+        game_.timers.performWithDelay(
+            request->pause, [this, request] { goAgain(request, false); }, aMinute);
+    } else if (!std::exchange(isPausing_, true)) {
         game_.timers.performWithDelay(
             silence_, [this] { askAgain(false); }, patience * (1 << std::min(silences_, longest)));
-    } else {
-        request->http.form[versionField] = std::to_string(uniqueVersion());
-        const auto askAnew = [this, request] {
-            std::erase(putOff_, request);
-            enter(request);
-        };
-        game_.timers.performWithDelay(game_, askAnew, aMinute);
     }
     finishInOrder();
 }
 
-// The server may have answered them long ago, and told what it says only once. So they go ahead of all that has been
-// heard since.
 void GameNetworkEx::askAgain(bool isHeard)
 {
-    silences_ = isHeard ? 0 : silences_ + 1;
-    for (const auto& request : std::vector(putOff_)) {
-        if (!request->mayGoAgain())
-            continue;
-        std::erase(putOff_, request);
-        request->chances += isHeard;
-        waiting_.insert(request);
-        line_.insert(line_.begin(), request);
-        attempt(request);
-    }
+    silence_.endTies();
+    isPausing_ = false;
+    std::vector<std::shared_ptr<Request>> all = putOff_;
+    std::erase_if(all, [](const auto& request) { return !request->mayGoAgain(); });
+    silences_ = isHeard ? 0 : silences_ + !all.empty();
+    for (const auto& request : all)
+        goAgain(request, isHeard);
+}
+
+void GameNetworkEx::hurry(const std::string& action)
+{
+    for (const auto& request : std::vector(putOff_))
+        if (request->action == action)
+            goAgain(request, false);
+}
+
+// The server may have answered it long ago, and told what it says only once. So it goes ahead of all that has been
+// heard since.
+void GameNetworkEx::goAgain(const std::shared_ptr<Request>& request, bool isHeard)
+{
+    std::erase(putOff_, request);
+    request->pause.endTies();
+    if (!request->mayGoAgain())
+        return enter(request);
+    request->chances += isHeard;
+    waiting_.insert(request);
+    line_.insert(line_.begin(), request);
+    attempt(request);
 }
 
 void GameNetworkEx::deliverKept(std::function<void()> then)
@@ -465,7 +479,7 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
             return isCutOff ? attemptLater(request) : attempt(request);
         if (request->options.isKept && !told_)
             return askWhetherToTry(request);
-        if (request->options.canWait)
+        if (request->options.canWait || request->options.isFree)
             return putOff(request);
     } else {
         askAgain(true);

@@ -44,9 +44,10 @@ struct SendOptions {
     // It must not get lost with the connection, as the record of a battle. It stays on the device until it is answered:
     // the player is asked whether to try again, and after the next sign-in it goes out by itself.
     bool isKept = false;
-    // Nothing is paid or given for it, and the player doesn't wait for it: whatever the server says will do.
+    // Nothing is paid or given for it, and the player doesn't wait for it: whatever the server says will do, and a
+    // moment without a network ends nothing. It goes out again.
     bool isFree = false;
-    // It only looks, and nobody stands behind the mask: a moment without a network ends nothing, and it is asked again.
+    // It only looks, and nobody stands behind the mask: it is asked again, too.
     bool canWait = false;
     // Whether it would by now do something else than what was asked. Then it isn't sent, nor sent again.
     std::function<bool()> hasLapsed;
@@ -59,8 +60,8 @@ struct SendOptions {
 // reply may bring for the whole session, and takes the errors that end the session out of the callers' hands.
 //
 // A request ends in exactly one way: its handler hears the answer, or it is destroyed unheard because the owner ended,
-// the server couldn't be reached or the session is over. Whatever the handler holds is released in every case. A look
-// for which nobody waits outlives a gap in the network.
+// the server couldn't be reached or the session is over. Whatever the handler holds is released in every case. One for
+// which nobody waits outlives a gap in the network.
 //
 // What changes what he owns goes out one after the other, and everything else at once. Answers count in the order in
 // which the server acted, as its records changed. So a quick one waits for slower ones to what was asked before it.
@@ -85,6 +86,9 @@ public:
     // Parts of `info` that any reply may bring, such as "task" or "stamina", go to whoever registered for them, before
     // the request's own handler.
     void onBlock(Owner& owner, const std::string& name, BlockHandler handler);
+
+    // Somebody asks once more for what may be put off until there is a network: it goes out at once.
+    void hurry(const std::string& action);
 
     // What the server said by itself at that time counts in its turn among the answers, too: one that it gave before
     // may still be on its way, and would undo the news.
@@ -137,6 +141,7 @@ private:
     void askWhetherToTry(const std::shared_ptr<Request>& request);
     void putOff(const std::shared_ptr<Request>& request);
     void askAgain(bool isHeard);
+    void goAgain(const std::shared_ptr<Request>& request, bool isHeard);
     void receive(const std::shared_ptr<Request>& request, const HttpReply& answer);
     void finishInOrder();
     void finish(Request& request);
@@ -156,6 +161,7 @@ private:
     std::deque<std::shared_ptr<Request>> turns_;   // not sent yet
     std::vector<std::shared_ptr<Request>> putOff_; // until there is a network
     int silences_ = 0;                             // so often in a row they have been asked again in vain
+    bool isPausing_ = false;                       // before they are asked the next time
     Owner silence_;
     NetLog times_;
     std::vector<std::pair<std::string, ServerReply>> belated_;

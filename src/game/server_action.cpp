@@ -71,6 +71,8 @@ void ActionCore::send(const void* asked, Owner* owner, std::function<void(const 
     }
     if (isNew)
         post(request);
+    else
+        manager_.game.network.hurry(name_);
 }
 
 void ActionCore::post(const std::shared_ptr<Request>& request) const

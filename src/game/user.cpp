@@ -294,12 +294,15 @@ void User::enterCityScene()
     game_.scenes.enterNextScene(cityScene);
 }
 
-// Null takes a currency away. What is no amount is reported and changes nothing.
+// Null takes a currency away. What is no amount is reported and changes nothing. An answer from before a gap in the
+// network may come after later ones: what they have told stays.
 void User::updateItem(const Value& money)
 {
     require(money.is_object() || money.empty(), "money is a map");
     for (const auto& entry : money.items()) {
         const std::string& id = entry.key();
+        if (isToldSince(id, game_.serverTime.now()))
+            continue;
         toldAt_[id] = std::floor(game_.serverTime.now());
         guard("money", [&] {
             if (entry.value().is_null())

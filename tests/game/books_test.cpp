@@ -182,6 +182,40 @@ TEST_F(BooksTest, whatIsOnItsWayIsNotSentAgain)
     EXPECT_EQ(game->network.waiting(), 2);
 }
 
+// A window that is opened again needn't stay empty until the next of the pauses is over, nor does that make them
+// longer.
+TEST_F(BooksTest, whatWaitsForTheNetworkGoesOutAtOnceForWhoeverAsksAgain)
+{
+    const auto lose = [this] {
+        for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
+            http->answer({.status = 502});
+        EXPECT_EQ(http->waiting(), 0u);
+    };
+    farm->view();
+    const std::string version = http->asked().form.at("act_unique_version");
+    lose();
+    for (int openings = 0; openings < 4; ++openings) {
+        farm->view();
+        ASSERT_EQ(http->waiting(), 1u);
+        EXPECT_EQ(http->asked().form.at("act_unique_version"), version);
+        pass(0.5);
+        lose();
+    }
+    pass(GameNetworkEx::patience - 1.9);
+    ASSERT_EQ(http->waiting(), 1u) << "as if he hadn't asked";
+    http->answer(success({{"cheese", 7}}));
+    EXPECT_EQ(farm->dairy.cheese, 7);
+
+    // The pause ends while it is on its way.
+    farm->view();
+    lose();
+    farm->view();
+    pass(GameNetworkEx::patience + 0.1);
+    lose();
+    pass(GameNetworkEx::patience + 0.1);
+    EXPECT_EQ(http->waiting(), 1u);
+}
+
 TEST_F(BooksTest, aDoubleTapAsksOnceButWhereRepeatingIsMeant)
 {
     const auto doubleTap = [&](

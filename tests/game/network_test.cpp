@@ -175,12 +175,12 @@ TEST_F(NetworkTest, aLookForWhichNobodyWaitsOutlivesAGap)
     EXPECT_EQ(game->network.waiting(), 0);
 }
 
-// As at the sign-in, where many go out at once.
-TEST_F(NetworkTest, looksThatFailTogetherGoOutAgainTogether)
+// As at the sign-in, where many go out at once, notes among them.
+TEST_F(NetworkTest, whatNobodyWaitsForGoesOutAgainTogetherWhenItFailsTogether)
 {
     for (int look = 0; look < 5; ++look)
         game->network.sendMsgToServer(view, "LordAction.look", {}, [this](const ServerReply&) { told += "saw; "; },
-                                      {.loading = false, .canWait = true});
+                                      {.loading = false, .isFree = look % 2 == 0, .canWait = look % 2 == 1});
     for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
         for (int look = 0; look < 5; ++look)
             http->answer({.status = 502});
@@ -192,13 +192,29 @@ TEST_F(NetworkTest, looksThatFailTogetherGoOutAgainTogether)
     EXPECT_EQ(took(), "saw; saw; saw; saw; saw; ");
 }
 
-// The server repeats what it has answered before the gap, while other requests are on their way.
+// The server repeats what it has answered before the gap, when others have counted or while they are on their way.
 TEST_F(NetworkTest, anAnswerFromBeforeAGapUndoesNothing)
 {
-    game->network.sendMsgToServer(view, "LordAction.look", {}, [](const ServerReply&) {},
-                                  {.loading = false, .canWait = true});
-    for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
-        http->answer({.status = 502});
+    const auto lose = [&] {
+        for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
+            http->answer({.status = 502});
+    };
+    const auto lookInAGap = [&] {
+        game->network.sendMsgToServer(view, "LordAction.look", {}, [](const ServerReply&) {},
+                                      {.loading = false, .canWait = true});
+        lose();
+    };
+    lookInAGap();
+    ask(view);
+    http->answer(success({{"money", {{"D", 8}}}}, 1005));
+    lose();
+    EXPECT_EQ(took(), "mask; no mask; got success; ");
+    pass(GameNetworkEx::patience + 0.1);
+    http->answer(success({{"money", {{"D", 9}, {"G", 3}}}}, 1000));
+    EXPECT_EQ(game->user.getItem("D"), 8);
+    EXPECT_EQ(game->user.getItem("G"), 3) << "nobody else has told of it";
+
+    lookInAGap();
     ask(view);
     ask(view, "BagAction.slow");
     http->answer(success({{"money", {{"D", 5}}}}, 1010));

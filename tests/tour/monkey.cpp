@@ -20,8 +20,8 @@ constexpr std::size_t trailLength = 40;
 constexpr double oneFrame = 1 / 30.0;
 // What the game asks and notes by itself. No server refuses that, and nothing else would make up for it.
 const std::set<std::string> ownBusiness{"FeedAction.ViewAccumulateReward", "FeedAction.viewWeekAccumulated",
-                                        "FriendAction.giftView", "ResourceIslandAction.dailyTaskView",
-                                        "UserAction.setClientData"};
+                                        "FriendAction.giftView",           "ResourceIslandAction.dailyTaskView",
+                                        "TaskAction.refreshInterior",      "UserAction.setClientData"};
 // Who taps twice wants twice as much of these, and hears two lines of the story, each of which is noted.
 const std::set<std::string> repeated{"BuildingAction.expPoolUse", "LordAction.lvUp",          "ClientAction.loadingLog",
                                      "HeroAction.lvUpSkill",      "LordAction.lordSkillLvUp", "RideAction.train",
@@ -151,7 +151,7 @@ void Monkey::signInAgain()
         return std::ranges::any_of(std::array{"err_code_2", "err_code_12", "request_kept"},
                                    [this](const char* word) { return visit_.findText(word) != nullptr; });
     };
-    constexpr double longest = 60;
+    constexpr double longest = 60, longestPause = 240;
     for (double waited = 0; !isOut() && !isTold() && waited < longest; waited += Visit::moment)
         visit_.wait();
     if (!isOut() && !isTold()) {
@@ -159,7 +159,7 @@ void Monkey::signInAgain()
         fates_.clear();
         cutOff_ = false;
         return visit_.waitFor(
-            "what was only looked for", [this] { return visit_.game().network.waiting() == 0; }, 90);
+            "what was only looked for", [this] { return visit_.game().network.waiting() == 0; }, longestPause);
     }
     const bool mayTry = visit_.findText("request_kept") != nullptr;
     fates_.clear();

@@ -194,6 +194,21 @@ TEST(Chat, remembersWhetherToTranslate)
     visit.comeBack();
     visit.wait(1);
     EXPECT_TRUE(visit.get<ChatMgr>().translates);
+
+    // The first word is lost in a gap, and waits until after the second.
+    visit.get<ChatMgr>().setTranslateState(false);
+    visit.wait(1);
+    int lost = GameNetworkEx::tries;
+    UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.lost = request.url.ends_with("setClientData") && lost-- > 0};
+    };
+    visit.get<ChatMgr>().setTranslateState(true);
+    visit.wait(0.5);
+    visit.get<ChatMgr>().setTranslateState(false);
+    visit.wait(5);
+    visit.comeBack();
+    visit.wait(1);
+    EXPECT_FALSE(visit.get<ChatMgr>().translates);
 }
 
 TEST(Chat, aBusyHourCostsNoMemory)

@@ -139,30 +139,35 @@ TEST_F(CityManager, DiamondsFinishEachKindOfJobForItsPrice)
         EXPECT_EQ(heard[event], 1) << event;
 }
 
-// The same order buys the next level once its job is over: it goes out no more, and not again.
+// The same order buys the next level once its job is over: it goes out no more, nor shortly before, and not again.
 TEST_F(CityManager, AnOrderToFinishAJobBuysNoFurtherLevel)
 {
+    enum Line { busy, slow, cutOff };
     for (const JobKind kind : {JobKind::soldierUpgrade, JobKind::research})
-        for (const bool isCutOff : {false, true}) {
+        for (const Line is : {busy, slow, cutOff}) {
+            SCOPED_TRACE(is);
+            const bool isCutOff = is == cutOff;
             comeAs("city_busy");
             const Job job = running(kind);
-            visit->pass(double(job.left(town().now)) - 4);
+            visit->pass(double(job.left(town().now)) - (isCutOff ? 7 : 4));
             const std::int64_t diamonds = held("D");
             int lost = isCutOff ? 2 : 0;
-            UnsteadyLine::of(visit->device()).mishap = [&lost, isCutOff](const HttpRequest& request) {
+            UnsteadyLine::of(visit->device()).mishap = [&lost, is](const HttpRequest& request) {
                 const bool isOrder = request.url.ends_with("soldierLvUp") || request.url.ends_with("StudyTech");
-                const bool isLate = isOrder ? lost-- > 0 : !isCutOff;
-                return UnsteadyLine::Mishap{.late = isLate ? 16.0 : 0.0, .lost = isOrder && isLate};
+                const bool isLate = isOrder ? lost-- > 0 : is == busy;
+                return UnsteadyLine::Mishap{.leavesLate = isOrder && is == slow ? 9.5 : 0.0,
+                                            .late = isLate ? 16.0 : 0.0,
+                                            .lost = isOrder && isLate};
             };
-            if (!isCutOff)
+            if (is == busy)
                 city().dismiss("S4", 1, false, *this); // the order waits for its answer
             city().finishNow(running(kind), *this);
             visit->wait(40);
             if (isCutOff)
                 visit->comeBack(); // nobody knew whether it had been done
             const int level = kind == JobKind::research ? town().techLv(job.subject) : town().soldierLv(job.subject);
-            EXPECT_EQ(level, job.amount) << isCutOff;
-            EXPECT_EQ(held("D"), diamonds) << isCutOff;
+            EXPECT_EQ(level, job.amount);
+            EXPECT_EQ(held("D"), diamonds);
         }
 }
 
@@ -282,7 +287,14 @@ TEST_F(CityManager, ARefusedHarvestIsTakenBack)
     comeAs("");
     // Only the client believes in this sawmill.
     city().city.building_list.set(69, {.build_id = "B3", .start_time = town().now - 3600});
+    const auto tell = [&, now = visit->game().serverTime.now()](double time, int wood) {
+        visit->game().serverTime.reset(now + time);
+        visit->game().network.applyBlocks({.info = {{"money", {{"W", wood}}}}});
+        visit->game().serverTime.reset(now);
+    };
+    tell(0, 2000);
     city().harvest(69);
+    tell(-10, 1700); // comes late
     EXPECT_EQ(held("W"), 2900);
     visit->wait(2);
     EXPECT_EQ(held("W"), 2000);

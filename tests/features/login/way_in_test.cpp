@@ -157,6 +157,19 @@ TEST_F(WayInTest, everyServiceLeadsToALordOfItsOwnOnAnyDevice)
     press();
     EXPECT_NE(player->game().scenes.getScene()->views.get(LoginMgr::qqBindingView), nullptr)
         << "the code leads to his castle again";
+
+    // Some phones have no id.
+    player.reset();
+    device.reset();
+    std::filesystem::remove_all(folder / "client");
+    for (int starts = 0; starts < 2; ++starts) {
+        start(address(server));
+        device->platform = std::make_unique<DesktopPlatform>("QQ", "", device->local, device->timers);
+        player->game().get<LoginMgr>().loginWithQQ();
+        ASSERT_TRUE(arrives()) << told;
+        lords.insert(player->game().user.uid());
+    }
+    EXPECT_EQ(lords.size(), 5u);
 }
 
 TEST_F(WayInTest, noAccountIsOpenedWithASecretThatCannotBeKept)
@@ -378,7 +391,7 @@ TEST_F(WayInTest, aServerThatStopsAndComesBackNeedsNoNewProgram)
 
     // Who does hears of it once, and comes in again later.
     server.reset();
-    data.setData("1", false, "state");
+    player->game().get<LoginMgr>().getServerInfo();
     ASSERT_TRUE(playUntil([this] { return !told.empty(); }));
     EXPECT_EQ(std::exchange(told, {}), "box err_code_12; ");
     press();

@@ -118,6 +118,30 @@ TEST(NewAccount, aRefusedBattleLeadsToTheChoiceWhichKeepsHisPick)
     EXPECT_EQ(lordOf(visit), 2001);
 }
 
+// Every ten seconds for six. What he waits for gets through when there is a network again.
+TEST(NewAccount, gapsInTheNetworkEndNoOpening)
+{
+    Visit visit({.firstHour = true});
+    playAsGuest(visit);
+    const double began = visit.device().clock.now();
+    int lost = 0;
+    UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest&) {
+        constexpr double every = 10, gap = 6;
+        const double left = gap - std::fmod(visit.device().clock.now() - began, every);
+        const bool isAwaited = visit.game().loading.held();
+        lost += left > 0 && !isAwaited;
+        return UnsteadyLine::Mishap{.leavesLate = isAwaited ? std::max(left, 0.0) : 0, .lost = left > 0 && !isAwaited};
+    };
+    visit.waitFor(
+        "the siege", [&] { return sceneOf(visit) == User::storyScene; }, 90);
+    Pupil(visit).follow([&] { return sceneOf(visit) == User::cityScene; });
+    EXPECT_GT(lost, 10);
+    UnsteadyLine::of(visit.device()).mishap = nullptr;
+    visit.waitFor(
+        "all notes", [&] { return visit.game().network.waiting() == 0; }, 240);
+    EXPECT_FALSE(visit.game().over());
+}
+
 // The Stone gloats afterwards, and the town burns.
 TEST(NewAccount, theBattleIsLostAlsoWithEverySkill)
 {

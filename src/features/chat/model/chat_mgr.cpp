@@ -44,7 +44,7 @@ ChatMgr::ChatMgr(Game& its)
       setTranslation_(*this, {.refused = [this](auto& asked, auto& reply) {
           translates = asked.fn != 1;
           showRefusal(game, reply.msg);
-      }, .silent = true}),
+      }, .silent = true, .hasLapsed = [this](auto& asked) { return translates != (asked.fn == 1); }}),
       socket_(its)
 // clang-format on
 {

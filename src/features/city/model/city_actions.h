@@ -54,7 +54,7 @@ private:
     // Also when it will be by the time the order is there: then it costs nothing.
     bool isOver(JobKind kind, int slot) const
     {
-        constexpr std::int64_t onTheWay = 2; // seconds
+        constexpr std::int64_t onTheWay = 5; // seconds
         const Town town = townOf(manager.game.books);
         const auto job = town.job(kind, slot);
         return !job || job->left(town.now) <= onTheWay;

@@ -22,8 +22,9 @@ Harvests::Harvests(CityMgr& manager)
 {
     // An amount that the server tells doesn't hold our credit, so there is nothing to take back after that.
     city_.game.network.onBlock(*this, "money", [this](const Value& money) {
+        const double told = city_.game.serverTime.now();
         for (auto& [slot, tap] : taps_)
-            if (money.contains(tap.letter))
+            if (money.contains(tap.letter) && !city_.game.user.isToldSince(tap.letter, told))
                 tap.credit = 0;
     });
 }

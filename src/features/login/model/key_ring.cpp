@@ -35,7 +35,8 @@ KeyRing::KeyRing(Device& device, std::string kind, const std::string& first) : d
     const std::optional<std::string> kept = readable(device_.secrets, kind_);
     kept_ = kept.value_or(noted);
     const std::string& known = kept_.empty() ? noted : kept_;
-    for (const auto part : std::views::split(known.empty() ? first : known, ' ')) {
+    const std::string any = first.empty() ? randomHex(8) : first;
+    for (const auto part : std::views::split(known.empty() ? any : known, ' ')) {
         const std::string account(part.begin(), part.end());
         const std::optional<std::string> secret = readable(device_.secrets, secretOf(account));
         // Another secret in the place of a lost one would end what hope there is: the next start may find it again.

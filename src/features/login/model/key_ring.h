@@ -21,7 +21,7 @@ public:
         bool opens() const { return !secret.empty(); }
     };
 
-    // `first` is the id of the first account that a device ever has.
+    // `first` is the id of the first account that a device ever has. Without one it gets any, and keeps it.
     KeyRing(Device& device, std::string kind, const std::string& first);
 
     // The one that was used last comes first.

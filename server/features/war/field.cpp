@@ -209,7 +209,10 @@ void WarField::bless(const std::string& uid, const std::string& id)
     const WarBuff& buff = call.table<WarBuff>().at(id);
     settle(warrior);
     warrior.health = std::min(1.0, warrior.health + buff.of("heal"));
-    warrior.blessings[id] = now_ + std::max(1, buff.d_time);
+    // It doesn't wear before the exits open. One more adds its time to what was saved up by then.
+    std::int64_t& until = warrior.blessings[id];
+    const std::int64_t lasts = std::max(1, buff.d_time), opens = war.start + warCampTime;
+    until = (until > now_ + lasts ? until : std::max(now_, opens)) + lasts;
     timeWay(warrior);
     tellState(uid, {.addBuff = {{id}}});
 }

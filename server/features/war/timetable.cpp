@@ -74,7 +74,8 @@ void endDeserted(Call& call)
 {
     for (const Guild* waiting : allGuilds(call)) {
         War& war = warOf(call, placeInWar(call, waiting->gid));
-        const bool isWanted = war.isOn(call.now()) || std::ranges::any_of(war.sides, [&](const auto& side) {
+        const bool hasToPay = war.ticks > 0; // it ends in this very second, and its job comes next
+        const bool isWanted = war.isOn(call.now()) || hasToPay || std::ranges::any_of(war.sides, [&](const auto& side) {
                                   const Guild* guild = findGuild(call, side.second.gid);
                                   return guild && isPlayed(*guild);
                               });

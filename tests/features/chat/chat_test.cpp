@@ -138,20 +138,30 @@ TEST(Chat, newsWaitsUntilNoWindowIsOpen)
     EXPECT_FALSE(visit.find("marquee/bar")) << "that is no news any more";
 }
 
-// Whatever a server tells to whom.
+// Whatever a server tells to whom. Of all news only the horns of a war are for members, and for each of them.
 TEST(Chat, nobodyIsCalledToWhatIsClosedToHim)
 {
     const auto announce = [](Visit& visit, SYSTEM_MSG_TYPE type) {
         visit.get<ChatMgr>().announce({.type = int(type), .priority = 2});
         visit.wait();
-        return visit.find("marquee/bar") != nullptr;
+        const bool runs = visit.find("marquee/bar") != nullptr;
+        visit.wait(30); // until it is over
+        return runs;
     };
     Visit young;
-    for (const SYSTEM_MSG_TYPE call :
-         {SYSTEM_MSG_TYPE::ARENA_BILL_NEAR, SYSTEM_MSG_TYPE::WORLD_BOSS_ACTIVITY, SYSTEM_MSG_TYPE::GUILD_WAR_ATV})
-        EXPECT_FALSE(announce(young, call));
+    EXPECT_FALSE(announce(young, SYSTEM_MSG_TYPE::GUILD_WAR_ATV));
+    EXPECT_TRUE(announce(young, SYSTEM_MSG_TYPE::ARENA_BILL_NEAR));
+    EXPECT_TRUE(announce(young, SYSTEM_MSG_TYPE::WORLD_BOSS_ACTIVITY));
 
-    Visit visit("guildLeader");
+    Visit visit{Visit::Options{}};
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("youngMember", [](server::Call& call) {
+            call.begin("guildLeader");
+            call.mine<Lord>().lv = 12;
+        });
+    });
+    visit.enter("youngMember");
+    EXPECT_TRUE(announce(visit, SYSTEM_MSG_TYPE::GUILD_WAR_ATV));
     visit.tap("btn_bag");
     announce(visit, SYSTEM_MSG_TYPE::GUILD_WAR_ATV);
     visit.get<GuildMgr>().doDisMiss();
@@ -159,7 +169,6 @@ TEST(Chat, nobodyIsCalledToWhatIsClosedToHim)
     visit.tap("frame_close");
     EXPECT_FALSE(visit.find("marquee/bar")) << "without a guild it is no war of his";
     EXPECT_FALSE(announce(visit, SYSTEM_MSG_TYPE::GUILD_WAR_ATV));
-    EXPECT_TRUE(announce(visit, SYSTEM_MSG_TYPE::ARENA_BILL_NEAR));
 }
 
 TEST(Chat, goesOnWithoutItsLine)

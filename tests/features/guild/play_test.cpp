@@ -1,5 +1,6 @@
 #include "bag/model/item_mgr.h"
 #include "city/model/city_mgr.h"
+#include "city/rules/actions.h"
 #include "guild/model/boss_mgr.h"
 #include "guild/model/guild_mgr.h"
 #include "guild/model/help_mgr.h"
@@ -8,6 +9,7 @@
 #include "server/engine/server.h"
 #include "serverlib/test_server.h"
 #include "tour/formation_steps.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 #include "ui/lists/list.h"
 #include "ui/widgets/drop_down.h"
@@ -130,19 +132,44 @@ TEST(GuildPlaying, aHelpThatIsKnownAlreadyCountsOnce)
     Visit visit("guildLife");
     CityMgr& city = visit.get<CityMgr>();
     const Job job = city.town().getTimeQueue().front();
-    const double now = visit.device().clock.now();
-    visit.wait(std::floor(now) + 1.2 - now); // all of it happens within one second
+    const auto awaitNextSecond = [&] {
+        const double now = visit.device().clock.now();
+        visit.wait(std::floor(now) + 1.2 - now);
+    };
+    awaitNextSecond(); // all of it happens within one
     city.refresh();
     visit.wait(0.1);
     HelpNews news{.fid = visit.game().user.uid(), .name = "Bob", .idu = job.slot, .type = 1, .save_time = 60};
     news.b_id = job.subject, news.b_lv = job.amount;
-    visit.ask("TestAction.push", {{"stp", int(push::memberHelped.type)}, {"info", writeRecord(news).dump()}});
     std::string told;
     visit.get<GuildHelpMgr>().news.bind(visit.game(), [&](const std::string& words) { told = words; });
-    visit.waitFor(
-        "the news", [&] { return !told.empty(); }, 0.6);
+    const auto hear = [&] {
+        told.clear();
+        visit.ask("TestAction.push", {{"stp", int(push::memberHelped.type)}, {"info", writeRecord(news).dump()}});
+        visit.waitFor(
+            "the news", [&] { return !told.empty(); }, 0.6);
+    };
+    const auto end = [&] { return city.town().job(job.kind, job.slot)->end; };
+    hear();
     visit.wait(0.1);
-    EXPECT_EQ(city.town().job(job.kind, job.slot)->end, job.end);
+    EXPECT_EQ(end(), job.end);
+
+    // Nor is it taken for known where the answer that is under way is older.
+    visit.server().extend([&job](server::Actions& actions) {
+        actions.on("Test.help", [&job](server::Call& call) { setEnd(call, job.kind, job.slot, job.end - 60); });
+    });
+    awaitNextSecond();
+    city.sendGetUserSoldierMsgToServer();
+    visit.wait(0.1);
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.late = request.url.ends_with(action::viewCity.name) ? 0.3 : 0};
+    };
+    city.refresh();
+    visit.wait(0.1);
+    visit.ask("Test.help");
+    hear();
+    visit.wait();
+    EXPECT_EQ(end(), job.end - 60);
 }
 
 TEST(GuildPlaying, aTechnologyThatOthersHaveFilledTakesNoMore)
@@ -218,6 +245,28 @@ TEST_P(Goddess, helpsWithWhatHasMovedAndOnlyWhileHeHasAGuild)
     visit.get<CityMgr>().move(asked()[1].idu, 82, helps);
     visit.wait(8);
     EXPECT_EQ(asked()[1].idu, 82);
+    visit.checkBooks();
+
+    // What he has asked for one job is none of the next one's in that building.
+    CityMgr& city = visit.get<CityMgr>();
+    const auto raiseEarly = [&] {
+        city.finishNow(city.town().job(JobKind::build, 82).value(), helps);
+        visit.wait();
+        city.upgrade(82, false, helps);
+        visit.wait();
+    };
+    raiseEarly();
+    helps.askFor({1, 82});
+    visit.wait();
+    ASSERT_EQ(asked().size(), 2u);
+    raiseEarly();
+    EXPECT_EQ(asked().size(), 1u);
+    helps.askFor({2, city.town().slotOf(BuildId::institute)});
+    visit.wait();
+    city.study("TC3", true, helps);
+    visit.wait();
+    EXPECT_EQ(asked().size(), 2u) << "another study that is done at once ends nothing";
+    visit.wait(8);
     visit.checkBooks();
     visit.get<GuildMgr>().doQuit();
     visit.waitFor("the way out", [&] { return !visit.get<GuildMgr>().isMember(); });
@@ -300,7 +349,7 @@ TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
 }
 
 // What a server of another hand may say: a level above our table, a flag with anything in its place, and of a building
-// that was helped only where it stands.
+// that was helped only where it stands. A level that nobody tells is the first.
 TEST(GuildPlaying, itsWindowsTakeWhatOurTablesDoNotHave)
 {
     Visit visit("guildLife");
@@ -314,7 +363,8 @@ TEST(GuildPlaying, itsWindowsTakeWhatOurTablesDoNotHave)
         answer("GroupAction.techView", R"({"tech_list": {"UT1": {"lv": 999, "exp": 5}}})"_json);
         answer("GroupAction.viewGroupImg", {{"img_list", flags}});
         answer("GroupAction.checkHelpLog",
-               R"({"help_log": [{"name": "Bob", "type": 1, "idu": "1", "lv": 7, "time": 5}]})"_json);
+               R"({"help_log": [{"name": "Bob", "type": 1, "idu": "1", "lv": 7, "time": 5},
+                                {"name": "Ann", "type": 2, "tech_id": "TC1", "time": 4}]})"_json);
     });
     visit.open(GuildTechMgr::TECHNOLOGY);
     visit.wait();
@@ -326,6 +376,7 @@ TEST(GuildPlaying, itsWindowsTakeWhatOurTablesDoNotHave)
     visit.open(GuildHelpMgr::LOG);
     visit.wait();
     EXPECT_TRUE(visit.findText(tr("goddess_helpYouBuild", tr("city_at_level", tr("build_name_B1"), 7))));
+    EXPECT_TRUE(visit.findText(tr("goddess_helpYouBuild", tr("city_at_level", tr("Research_name_TC1"), 1))));
 }
 
 TEST(GuildPlaying, whatOthersHaveJustDonatedSummonsABoss)

@@ -93,12 +93,17 @@ protected:
         });
         pass(1201);
         view(leader);
-        const Value letters = leader.call("MailAction.getAllMail")["info"]["mail"]["3"];
+        return prizeOf(leader);
+    }
+    // What his newest letter from a war brings.
+    static Value prizeOf(TestPlayer& player)
+    {
+        const Value letters = player.call("MailAction.getAllMail")["info"]["mail"]["3"];
         std::string newest;
         for (const auto& [key, letter] : letters.items())
             if (letter["preview"] == "guild_war_letter" && (newest.empty() || std::stoi(key) > std::stoi(newest)))
                 newest = key;
-        return leader.call("MailAction.readMail", {{"mail", newest}, {"type", "3"}})["info"]["reward"];
+        return player.call("MailAction.readMail", {{"mail", newest}, {"type", "3"}})["info"]["reward"];
     }
 
     TestServer server;
@@ -196,6 +201,57 @@ TEST_F(Wars, ItsLetterBringsWhatTheHubsCardPromises)
         leader.call("MailAction.readMail", {{"mail", letters.begin().key()}, {"type", "3"}})["info"].dump();
     for (const char* thing : {"UWC", "FS1", "RES17", "RES2"})
         EXPECT_NE(letter.find(thing), std::string::npos) << thing << letter;
+}
+
+// The first war to end clears up after guilds that have gone, but not before they are paid.
+TEST_F(Wars, WhoseGuildHasGoneIsPaidThoughAnotherWarEndsInTheSameSecond)
+{
+    pass(301);
+    TestPlayer other(server, "guildLeader");
+    view(other);
+    std::int64_t start = 0;
+    const auto fights = [](Call& call, War& war) {
+        Warrior& own = war.warriors.at(call.uid());
+        own.score = 40, own.isHere = true, own.goneSince = call.now();
+        keepGoing(call, war);
+    };
+    within(leader, [&](Call& call, War& war) { fights(call, war), start = war.start; });
+    within(other, [&](Call&, War& war) {
+        ASSERT_GT(war.start, start);
+        war.start = start;
+    });
+    within(other, fights);
+    ASSERT_EQ(other.call("GroupAction.doDismiss")["msg"], "success");
+    pass(1201);
+    for (TestPlayer* player : {&leader, &other})
+        EXPECT_GE(prizeOf(*player)["UWC"], 30);
+}
+
+TEST_F(Wars, BootsBoughtInTheCampWearOnlyOutside)
+{
+    // Seconds for which they last, from the opening of the exits on and from now on.
+    std::int64_t outside = 0, fromNow = 0;
+    const auto buy = [&] {
+        within(leader, [&](Call& call, War& war) {
+            WarField field(call, war, *host);
+            field.bless(call.uid(), boughtBlessing);
+            const std::int64_t until = field.of(call.uid()).blessings.at(boughtBlessing);
+            outside = until - war.start - warCampTime, fromNow = until - field.now();
+        });
+    };
+    pass(301);
+    for (const int pairs : {1, 2}) {
+        buy();
+        EXPECT_EQ(outside, 60 * pairs);
+    }
+    pass(warCampTime + 10);
+    buy();
+    EXPECT_EQ(outside, 180) << "nor is one lost that is bought before those are worn out";
+    pass(200);
+    for (int pair = 0; pair < 2; ++pair) {
+        buy();
+        EXPECT_EQ(fromNow, 60);
+    }
 }
 
 // Attackers and defenders of the same strength. Nobody lends his heroes a hand, so both have the same chance.

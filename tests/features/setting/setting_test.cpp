@@ -1,5 +1,6 @@
 #include "city/model/city_mgr.h"
 #include "guild/model/guild_mgr.h"
+#include "server/engine/server.h"
 #include "setting/model/bind_account_mgr.h"
 #include "setting/model/push_notices.h"
 #include "tour/visit.h"
@@ -169,6 +170,22 @@ TEST_F(SettingTest, thePhoneKnowsWhenWarGiantsAndHarvestCome)
     const auto& [what, with] = phone.asked.back();
     EXPECT_EQ(what, "cancelNotice") << "a lord without a guild is called to no war";
     EXPECT_EQ(with.value("id", 0), int(PnId::GUILD_WAR_S));
+
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("youngWarrior", [](server::Call& call) {
+            call.begin("warLeader");
+            call.mine<Lord>().lv = 12;
+        });
+    });
+    visit.enter("youngWarrior");
+    visit.device().config.OPEN_LOCAL_PUSH_NOTICE = true;
+    phone.asked.clear();
+    visit.game().routes.goTo("guild");
+    visit.wait(2);
+    bool isCalled = false;
+    for (const auto& [what, with] : phone.asked)
+        isCalled |= what == "pushNotice" && with.value("id", 0) == int(PnId::GUILD_WAR_S);
+    EXPECT_TRUE(isCalled) << "and any other is, however young";
 }
 
 TEST_F(SettingTest, noticesReachThePhoneOnlyWhileBuildAndPlayerWantThem)

@@ -187,12 +187,11 @@ void ChatMgr::hear(const ChatContents& contents, bool isPolled)
         add(CHAT_CHANNEL_TYPE::WORLD, contents.system);
 }
 
-// What somebody can't take part in calls him nowhere.
+// The horns of a war call no lord without a guild.
 bool ChatMgr::concerns(const ChatRecord& record) const
 {
     const NoticeKind* kind = record.isNotice() ? findNotice(game.device.tables, record.kind()) : nullptr;
-    return !kind || ((kind->feature.empty() || game.unlocks.whyLocked(kind->feature).empty()) &&
-                     (!kind->forMembers || game.user.gid != 0));
+    return !kind || !kind->forMembers || game.user.gid != 0;
 }
 
 void ChatMgr::add(CHAT_CHANNEL_TYPE to, std::vector<ChatRecord> batch)

@@ -134,15 +134,14 @@ struct NoticeKind {
     std::string route;               // that the link takes
     std::vector<std::string> tells;  // which of the notice's fields the route needs
     bool closes = false;             // the chat on the way
-    std::string feature;             // only who has this can follow it, and so hears of it,
-    bool forMembers = false;         // and only who is in a guild
+    bool forMembers = false;         // only who is in a guild hears of it
     std::map<int, NoticeRow> rows;
 
     static void fields(auto& f)
     {
         f("places", &NoticeKind::places), f("link", &NoticeKind::link), f("route", &NoticeKind::route);
         f("tells", &NoticeKind::tells);
-        f("closes", &NoticeKind::closes), f("feature", &NoticeKind::feature);
+        f("closes", &NoticeKind::closes);
         f("forMembers", &NoticeKind::forMembers), f("rows", &NoticeKind::rows, needed);
     }
     std::string_view fault() const { return rows.empty() ? "a kind of notice without a row" : ""; }

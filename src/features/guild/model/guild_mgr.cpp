@@ -74,8 +74,7 @@ GuildMgr::GuildMgr(Game& its)
     keepLater(info);
     follow();
     game.get<PushNoticeHelp>().follow(PnId::GUILD_WAR_S, [this] {
-        const bool isCalled = isMember() && warBegins_ > 0 && game.unlocks.whyLocked("UNIONWAR").empty();
-        return isCalled ? std::vector<Notice>{{1, warBegins_}} : std::vector<Notice>{};
+        return isMember() && warBegins_ > 0 ? std::vector<Notice>{{1, warBegins_}} : std::vector<Notice>{};
     });
 }
 

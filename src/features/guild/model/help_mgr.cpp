@@ -38,7 +38,8 @@ std::optional<Job> runningJob(Game& game, const HelpedJob& it)
 
 std::string nameOf(const HelpedJob& job)
 {
-    return tr("city_at_level", tr(wordsFor(job.type).name + job.subject()), job.level());
+    return tr("city_at_level", tr(wordsFor(job.type).name + job.subject()),
+              std::max(1, job.level())); // some servers leave out the first level
 }
 
 // clang-format off
@@ -88,6 +89,14 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
     game.get<CityMgr>().moved.bind(*this, [this] {
         if (!own().empty())
             refresh_();
+    });
+    // The next job in that building has no part in what was asked for this one.
+    game.get<CityMgr>().jobEnded.bind(*this, [this](const Job& job) {
+        const auto isOver = [&](const HelpRequest& it) {
+            return it.type == rowOf(job.kind).help && it.idu == job.slot && it.subject() == job.subject;
+        };
+        if (std::ranges::any_of(own(), isOver))
+            change([&](GuildHelp& now) { std::erase_if(now.help_list[game.user.uid()], isOver); });
     });
 }
 
@@ -203,10 +212,11 @@ bool GuildHelpMgr::mayBeKnown(double time) const
 
 void GuildHelpMgr::shorten(const Job& job, std::int64_t seconds, double time)
 {
-    if (mayBeKnown(time))
-        game.get<CityMgr>().refresh();
-    else
-        game.get<CityMgr>().decreaseColdTime(job, seconds);
+    if (!mayBeKnown(time))
+        return game.get<CityMgr>().decreaseColdTime(job, seconds);
+    // A look that is under way may be older than the help. As the city counts as changed, it is asked for again.
+    game.books.change([](Ledger& me) { me.mine<City>(); });
+    game.get<CityMgr>().refresh();
 }
 
 // ---- The goddess. She comes to each request by its age, also while nobody looks.

@@ -15,6 +15,7 @@
 #include "hero/model/hero_mgr.h"
 #include "lord/rules/lord.h"
 #include "overlay/model/ui_mgr.h"
+#include "server/engine/server.h"
 #include "tour/city_visit.h"
 #include "ui/notices/harvest_view.h"
 #include "ui/widgets/button.h"

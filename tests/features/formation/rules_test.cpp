@@ -1,4 +1,5 @@
 #include "battle/model/battle_mgr.h"
+#include "city/rules/city.h"
 #include "formation/rules/lineup.h"
 #include "hero/rules/team.h"
 #include "result/rules/analysis.h"

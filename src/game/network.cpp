@@ -313,7 +313,8 @@ void GameNetworkEx::start(const std::shared_ptr<Request>& request)
         return sendInTurn();
     }
     const double now = game_.device.clock.now();
-    request->asked = now;
+    if (request->asked == 0)
+        request->asked = now;
     if (request->isOfSession() && request->mayGoAgain())
         line_.push_back(request);
     if (game_.device.config.DEBUG > 0)
@@ -528,7 +529,9 @@ void GameNetworkEx::finishInOrder()
             continue;
         }
         const double present = game_.serverTime.now();
-        toldUpTo_ = std::max(toldUpTo_, request->reply.time);
+        // Whoever asks after that gets no older answer, unless the server's clock has gone back.
+        if (const double time = request->reply.time; time > toldUpTo_ || (time > 0 && request->asked > toldOn_))
+            toldUpTo_ = time, toldOn_ = game_.device.clock.now();
         guard("reply", [&] { finish(*request); });
         goOn(game_.serverTime, present, request->reply.time, game_.device.clock.now() - request->asked);
     }

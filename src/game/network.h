@@ -165,8 +165,8 @@ private:
     Owner silence_;
     NetLog times_;
     std::vector<std::pair<std::string, ServerReply>> belated_;
-    double toldUpTo_ = 0;
-    bool told_ = false; // the player knows that the session is over
+    double toldUpTo_ = 0, toldOn_ = 0; // and when that was, on the device's clock
+    bool told_ = false;                // the player knows that the session is over
 };
 
 }

@@ -317,7 +317,7 @@ void User::updateItem(const Value& money)
 bool User::isToldSince(const std::string& id, double moment) const
 {
     const auto told = toldAt_.find(id);
-    return moment > 0 && told != toldAt_.end() && told->second > moment;
+    return moment > 0 && told != toldAt_.end() && std::min(told->second, game_.network.toldUpTo()) > moment;
 }
 
 void User::startLoginSocket()

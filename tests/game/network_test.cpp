@@ -225,6 +225,17 @@ TEST_F(NetworkTest, anAnswerFromBeforeAGapUndoesNothing)
     EXPECT_EQ(game->user.getItem("D"), 5);
 }
 
+// As that of a server whose machines don't agree to the second.
+TEST_F(NetworkTest, aClockThatGoesBackKeepsNoMoneyFromHim)
+{
+    for (const double time : {1010, 1007, 1008, 1012}) {
+        ask(view);
+        http->answer(success({{"money", {{"D", time}}}}, time));
+        EXPECT_EQ(game->user.getItem("D"), time);
+        pass(0.1);
+    }
+}
+
 TEST_F(NetworkTest, theServerMayEndTheSession)
 {
     device->settings.lastLoginType = 1;

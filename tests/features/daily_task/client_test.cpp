@@ -184,6 +184,25 @@ TEST(DailyTasks, AreCountedAlongsideTheServerAndBeginAnewAtMidnight)
     EXPECT_FALSE(dot());
 }
 
+// A server whose day hasn't turned yet is asked every few seconds. One that doesn't answer isn't.
+TEST(DailyTasks, ADayThatEndsWithoutANetworkIsAskedForAfterEverLongerPauses)
+{
+    Visit visit("day3");
+    comeBackBeforeMidnight(visit, 0);
+    int asked = 0;
+    UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest& request) {
+        asked += request.url.ends_with(action::viewDailyTasks.name);
+        return UnsteadyLine::Mishap{.lost = true};
+    };
+    visit.wait(120);
+    EXPECT_GT(asked, 0);
+    EXPECT_LE(asked, 7 * GameNetworkEx::tries);
+    UnsteadyLine::of(visit.device()).mishap = nullptr;
+    visit.waitFor(
+        "the new day", [&] { return visit.game().network.waiting() == 0; }, 120);
+    expectSameCounts(visit);
+}
+
 TEST(DailyTasks, ABattleCountsOnBothSides)
 {
     Visit visit("recruit");

@@ -46,7 +46,8 @@ void DailyTaskMgr::askAtDayEnd()
     game.timers.performWithDelay(
         untilDayEnd_,
         [this] {
-            getDailyTaskView();
+            if (!getDailyTaskView.waiting()) // that would send it at once, also while there is no network
+                getDailyTaskView();
             askAtDayEnd();
         },
         left > 0 ? left : patience);

@@ -63,6 +63,7 @@ void Stage::step(double seconds)
     std::exchange(gone_, {}).clear();
     touches_.pass(static_cast<float>(seconds));
     lastTouch_.ago += seconds;
+    lastTouch_.rest += seconds;
     const auto leaving = std::exchange(leaving_, {});
     for (const auto& node : leaving)
         if (node)
@@ -96,9 +97,9 @@ void Stage::touchBegan(int finger, Vec2 at)
 {
     const LastTouch last = lastTouch_;
     const bool isSecond = distance(at, last.at) < samePlace;
-    const bool goesOn = isSecond && last.isKeptTo && last.ago < surprise;
+    const bool goesOn = isSecond && last.isKeptTo && last.rest < surprise;
     if (goesOn)
-        lastTouch_.ago = 0; // the finger doesn't rest, whatever becomes of this touch
+        lastTouch_.rest = 0; // whatever becomes of this touch
     if (touchLocked())
         return;
     if (isSecond && last.ago < last.shut) {
@@ -116,7 +117,7 @@ void Stage::touchBegan(int finger, Vec2 at)
 void Stage::touchEnded(int finger, Vec2 at)
 {
     if (touches_.onlyDrags(finger))
-        lastTouch_.ago = 0; // it is lost, and he goes on meaning what he pressed before
+        lastTouch_.ago = lastTouch_.rest = 0; // it is lost, and he goes on meaning what he pressed before
     else if (const Node* holder = touches_.holder(finger))
         lastTouch_ = {.at = at, .holder = holder, .name = holder->name()};
     touches_.ended(finger, at);

@@ -77,6 +77,7 @@ private:
         Weak<const Node> holder;
         std::string name;                   // of the holder
         double ago = 0;                     // since the finger was lifted
+        double rest = 0;                    // since it was last there, if only for a tap that was lost
         double shut = 0, shutForOthers = 0; // so long, a second tap is lost: any, and one for another node
         bool isKeptTo = false;
 

@@ -156,6 +156,16 @@ TEST_F(TouchTest, whoTapsOnPressesOnlyTheSameUntilHisFingerHasRested)
         EXPECT_EQ(tap(0.55), "") << "he has gone on while the screen was locked";
         EXPECT_EQ(tap(1), "go") << "now he has seen it";
     }
+
+    root.add<Node>().size(100, 100).pos(50, 50).name("collect").onClick([this](const Touch&) {
+        told += "collect";
+        stage.asksServer(), stage.keepToThis();
+    });
+    EXPECT_EQ(tap(0.2), "collect");
+    EXPECT_EQ(tap(0.1), "");
+    stage.loseDoubleTap();
+    pass(0.1);
+    EXPECT_EQ(tap(1), "collect") << "the reward that has opened meanwhile costs him no further tap";
 }
 
 TEST_F(TouchTest, whoIsSurprisedByWhatLiesThereNowMayDragItOrTapOnceMore)

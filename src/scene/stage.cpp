@@ -9,6 +9,13 @@ constexpr int wheelFingers = -2;   // and the next; no real finger has such a nu
 constexpr double doubleTap = 0.25; // seconds; sooner nobody has seen what is there now
 constexpr double surprise = 0.5;   // sooner nobody can mean what he hasn't expected there
 constexpr float samePlace = 30;
+
+bool isWithin(const Node* node, const Node* whole)
+{
+    while (node && node != whole)
+        node = node->parent();
+    return node != nullptr;
+}
 }
 
 Stage::Stage(Size size)
@@ -63,6 +70,7 @@ void Stage::step(double seconds)
     std::exchange(gone_, {}).clear();
     touches_.pass(static_cast<float>(seconds));
     lastTouch_.ago += seconds;
+    lastTouch_.rest += seconds;
     const auto leaving = std::exchange(leaving_, {});
     for (const auto& node : leaving)
         if (node)
@@ -96,9 +104,6 @@ void Stage::touchBegan(int finger, Vec2 at)
 {
     const LastTouch last = lastTouch_;
     const bool isSecond = distance(at, last.at) < samePlace;
-    const bool goesOn = isSecond && last.isKeptTo && last.ago < surprise;
-    if (goesOn)
-        lastTouch_.ago = 0; // the finger doesn't rest, whatever becomes of this touch
     if (touchLocked())
         return;
     if (isSecond && last.ago < last.shut) {
@@ -106,8 +111,10 @@ void Stage::touchBegan(int finger, Vec2 at)
         return;
     }
     touches_.began(*root_, finger, at);
-    const bool isSurprised = isSecond && last.ago < last.shutForOthers;
-    if ((std::exchange(isNarrowed_, false) || isSurprised || goesOn) && !last.meant(touches_.holder(finger))) {
+    const Node* const holder = touches_.holder(finger);
+    const bool isSurprised =
+        isSecond && (last.ago < last.shutForOthers || (last.rest < surprise && isWithin(holder, last.keptIn.get())));
+    if ((std::exchange(isNarrowed_, false) || isSurprised) && !last.meant(holder)) {
         touches_.allowOnlyDrag(finger);
         lastTouch_.shut = lastTouch_.shutForOthers = 0;
     }
@@ -115,6 +122,8 @@ void Stage::touchBegan(int finger, Vec2 at)
 
 void Stage::touchEnded(int finger, Vec2 at)
 {
+    if (distance(at, lastTouch_.at) < samePlace)
+        lastTouch_.rest = 0; // whatever becomes of this touch
     if (touches_.onlyDrags(finger))
         lastTouch_.ago = 0; // it is lost, and he goes on meaning what he pressed before
     else if (const Node* holder = touches_.holder(finger))
@@ -166,7 +175,7 @@ void Stage::wheel(Vec2 at, float turn)
 void Stage::tap(Vec2 at)
 {
     lastTouch_.shut = lastTouch_.shutForOthers = 0; // it means what is there now
-    lastTouch_.isKeptTo = false;
+    lastTouch_.keptIn = {};
     touchBegan(0, at);
     touchEnded(0, at);
 }

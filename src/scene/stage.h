@@ -48,9 +48,10 @@ public:
     // But it counts on the same button where repeating is meant, as with potions. Said by such a step when it has sent
     // its request.
     void keepDoubleTap() { lastTouch_.shut = 0; }
-    // Until the finger has rested for half a second, more taps in this place press only this once more, or one like it,
-    // however many they are. Said by what is pressed again and again while other things take its place.
-    void keepToThis() { lastTouch_.isKeptTo = true; }
+    // Until the finger has rested for half a second, more taps in this place press nothing else in this list, only this
+    // once more, or one like it, however many they are. Said by what is pressed again and again while other things take
+    // its place. What opens in front of the list can be tapped as ever.
+    void keepToThis(const Node& list) { lastTouch_.keptIn = list; }
     // Said as a touch begins: if it goes on where the player has tapped last, it may press only that once more, or one
     // like it. Whether it does go on there.
     bool narrowToLastTap(Vec2 at);
@@ -77,8 +78,9 @@ private:
         Weak<const Node> holder;
         std::string name;                   // of the holder
         double ago = 0;                     // since the finger was lifted
+        double rest = 0;                    // since it was last there, if only for a tap that was lost
         double shut = 0, shutForOthers = 0; // so long, a second tap is lost: any, and one for another node
-        bool isKeptTo = false;
+        Weak<const Node> keptIn;            // the list in which it alone can be pressed again
 
         // Whether a second tap on this node does what the player means: it is the same, or one of the same name has
         // come in its place.

@@ -142,7 +142,7 @@ TEST_F(TouchTest, whoTapsOnPressesOnlyTheSameUntilHisFingerHasRested)
             button.onClick([&, name](const Touch&) {
                 told += name;
                 button.removeSelf();
-                stage.asksServer(), stage.keepToThis();
+                stage.asksServer(), stage.keepToThis(root);
             });
         }
         std::string pressed;
@@ -151,11 +151,32 @@ TEST_F(TouchTest, whoTapsOnPressesOnlyTheSameUntilHisFingerHasRested)
         EXPECT_EQ(pressed, "collectcollect") << apart << " seconds apart";
         {
             const Hold answering = stage.lockTouch();
-            tap(0.4);
+            stage.touchBegan(0, {50, 50});
+            pass(0.15);
+            stage.touchEnded(0, {50, 50});
+            pass(0.4);
         }
         EXPECT_EQ(tap(0.55), "") << "he has gone on while the screen was locked";
         EXPECT_EQ(tap(1), "go") << "now he has seen it";
     }
+
+    Node& list = root.add<Node>();
+    list.add<Node>().size(100, 100).pos(50, 50).name("collect").onClick([&](const Touch&) {
+        told += "collect";
+        stage.asksServer(), stage.keepToThis(list);
+    });
+    EXPECT_EQ(tap(0.2), "collect");
+    EXPECT_EQ(tap(0.1), "");
+    stage.loseDoubleTap();
+    pass(0.1);
+    EXPECT_EQ(tap(1), "collect") << "the reward that has opened meanwhile costs him no further tap";
+
+    tap(0.1);
+    root.add<Node>().size(100, 100).pos(50, 50).onClick([this](const Touch&) { told += "new level"; });
+    stage.loseDoubleTap();
+    pass(0.2);
+    EXPECT_EQ(tap(0.3), "");
+    EXPECT_EQ(tap(0.3), "new level") << "in front of the list he may go on";
 }
 
 TEST_F(TouchTest, whoIsSurprisedByWhatLiesThereNowMayDragItOrTapOnceMore)

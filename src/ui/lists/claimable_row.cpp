@@ -34,7 +34,7 @@ void showControl(ListRow& row, const ClaimableRow& it)
         row.button(claims ? "claim" : "go").setLabelString(words).setIsEnabled(bool(it.act)).onClicked(it.act);
     if (claims && it.act)
         row.button("claim").onClicked([&row, act = it.act] {
-            row.stage()->keepToThis(); // a "Go" that takes its place would lead him away
+            row.stage()->keepToThis(*row.parent()); // a "Go" that takes its place would lead him away
             act();
         });
     row.part<QERedDot>("dot").setShow(it.calls);

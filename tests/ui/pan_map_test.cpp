@@ -133,7 +133,7 @@ TEST_F(PanMapTest, aBoxGoesTheShortestWayToWhereNothingElseStands)
     for (const auto& [box, shift] : cases)
         EXPECT_EQ(moved({box}), shift) << box.x << " " << box.y;
     EXPECT_EQ(moved({{180, 160, 100, 100}, {260, 60, 100, 100}}), (Vec2{19, 39})) << "each by itself";
-    EXPECT_EQ(moved({{150, 90, 100, 510}}), (Vec2{24, 0})) << "too high, so a little of its edges is covered";
+    EXPECT_EQ(moved({{150, 90, 100, 510}}), (Vec2{49, 0})) << "too high, so a little of its foot is covered";
     EXPECT_EQ(moved({{0, 0, 1500, 200}}), (Vec2{40, 0})) << "there is no such place";
 }
 

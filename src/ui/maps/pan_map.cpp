@@ -88,12 +88,14 @@ public:
         }
     }
 
-    // Lets so much more of each edge be covered.
-    void yieldEdges(Size strip)
+    // The same where so much of each edge may be covered.
+    FreePlaces yielding(Size edge) const
     {
-        for (Rect& place : barred_)
-            place = {place.x + strip.width, place.y + strip.height, place.width - 2 * strip.width,
-                     place.height - 2 * strip.height};
+        FreePlaces more = *this;
+        for (Rect& place : more.barred_)
+            place = {place.x + edge.width, place.y + edge.height, place.width - 2 * edge.width,
+                     place.height - 2 * edge.height};
+        return more;
     }
 
     // The nearest one to a wish.
@@ -324,9 +326,8 @@ bool PanMap::undoLookAt(std::function<void()> then)
 float PanMap::makeRoom(Vec2 around, const std::vector<Rect>& boxes, double seconds)
 {
     constexpr float nearer = 1.05f;
-    constexpr Size strip{5, 2}; // less of the height, as captions stand at the foot
-    constexpr int mostStrips = 8;
-    FreePlaces free(*this, boxes);
+    constexpr float mostOfEdge = 40;
+    const FreePlaces whole(*this, boxes);
     const Camera before = camera();
     const Vec2 now = before.corner + around * before.scale;
     // The nearer the map, the further its borders let the point go.
@@ -337,8 +338,16 @@ float PanMap::makeRoom(Vec2 around, const std::vector<Rect>& boxes, double secon
     float nearestScale = before.scale;
     while (nearestScale * nearer <= options_.most)
         nearestScale *= nearer;
-    for (int strips = 0; strips < mostStrips && !free.nearest(now, reachAt(nearestScale)); ++strips)
-        free.yieldEdges(strip);
+    const auto fits = [&](Size edge) { return whole.yielding(edge).nearest(now, reachAt(nearestScale)).has_value(); };
+    Size edge;
+    while (edge.width < mostOfEdge && !fits(edge))
+        edge = {edge.width + 5, edge.height + 2};
+    // First of the height, as captions stand at the foot.
+    while (edge.height > 0 && fits({edge.width, edge.height - 1}))
+        --edge.height;
+    while (edge.width > 0 && fits({edge.width - 1, edge.height}))
+        --edge.width;
+    const FreePlaces free = whole.yielding(edge);
     // The best look moves the least on the screen. A nearer one moves all that is around the point.
     std::optional<Camera> best;
     float scale = before.scale, spread = 0, least = std::numeric_limits<float>::max();

@@ -76,4 +76,16 @@ void tapBubble(Visit& visit, std::string_view place, std::string_view bubble)
     visit.tap(fmt::format("signs_{}/{}", slotAt(visit, place), bubble));
 }
 
+void raiseCastle(Visit& visit)
+{
+    constexpr int plot = 73;
+    CityMgr& city = visit.get<CityMgr>();
+    city.build(plot, "B11", false, city);
+    visit.wait();
+    visit.pass(static_cast<double>(city.town().buildingAt(plot).value().total));
+    city.upgrade(castleSlot, false, city);
+    visit.wait();
+    require(city.town().buildingAt(castleSlot).has_value(), "the castle isn't being raised");
+}
+
 }

@@ -25,5 +25,7 @@ void tapBuilding(Visit& visit, std::string_view place);
 void tapRing(Visit& visit, std::string_view place, std::string_view entry);
 // Taps what floats over it: "harvest", "free", "help", "collect", "cure", "pour", "summon".
 void tapBubble(Visit& visit, std::string_view place, std::string_view bubble);
+// Lets a young lord begin to raise his castle, for which he needs a mint first. Its ring has five buttons meanwhile.
+void raiseCastle(Visit& visit);
 
 }

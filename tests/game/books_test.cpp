@@ -218,8 +218,8 @@ TEST_F(BooksTest, whatWaitsForTheNetworkGoesOutAtOnceForWhoeverAsksAgain)
 
 TEST_F(BooksTest, aDoubleTapAsksOnceButWhereRepeatingIsMeant)
 {
-    const auto doubleTap = [&](
-                               const std::function<void()>& step, const std::function<void()>& between = [] {}) {
+    using Step = std::function<void()>;
+    const auto doubleTap = [&](const Step& step, const Step& between = {}) {
         int steps = 0;
         const Weak<Node> button(&game->stage.root().add<Node>().size(100, 100).anchor(0, 0));
         button->onClick([&](const Touch&) { ++steps, step(); });
@@ -229,7 +229,8 @@ TEST_F(BooksTest, aDoubleTapAsksOnceButWhereRepeatingIsMeant)
             while (http->waiting() > 0)
                 http->answer(success({{"cheese", 7}}));
             pass(0.1);
-            between();
+            if (between)
+                between();
         }
         button->removeNow();
         pass(1);

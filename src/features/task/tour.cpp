@@ -56,16 +56,11 @@ const Walk novice{"tasks-novice", "story_novice", [](Visit& visit) {
                       visit.picture("taken");
                   }};
 
-// While the castle is raised its ring has five buttons, and the tracker leaves them little room.
+// The tracker leaves little room to the castle's ring.
 void showCastleAtWork(Visit& visit)
 {
-    CityMgr& city = visit.get<CityMgr>();
-    city.build(73, "B11", false, city);
-    visit.wait();
-    visit.pass(60);
-    city.upgrade(1, false, city);
-    visit.wait();
-    cityMap(visit).select(1);
+    raiseCastle(visit);
+    cityMap(visit).select(castleSlot);
     visit.wait();
     visit.picture("castle-at-work");
     visit.back();

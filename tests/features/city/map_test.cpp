@@ -78,18 +78,6 @@ void fillOverlay(Visit& visit)
     visit.wait();
 }
 
-// Its ring has five buttons meanwhile. A young lord needs a mint first.
-void raiseCastle(Visit& visit)
-{
-    CityMgr& city = visit.get<CityMgr>();
-    city.build(73, "B11", false, city);
-    visit.wait();
-    visit.pass(static_cast<double>(city.town().buildingAt(73).value().total));
-    city.upgrade(castleSlot, false, city);
-    visit.wait();
-    ASSERT_TRUE(city.town().buildingAt(castleSlot));
-}
-
 }
 
 TEST(CityMap, theCastleGrowsBeforeThePlayersEyes)

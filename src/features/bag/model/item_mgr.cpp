@@ -10,17 +10,16 @@
 namespace vq
 {
 
+// clang-format off
 UserItemMgr::UserItemMgr(Game& its)
-    : MgrBase(its, "app.Mgr.UserItemMgr"), usePack(*this, {.done = [this](auto& use, auto&) { tellResources(use); }}),
-      openBox(*this,
-              {.rule = [this](Ledger& me, auto&,
-                              auto& drawn) { heroIsNew_ = !drawn.hero_idu.empty() && me.count(drawn.hero_idu) == 0; },
-               .done = [this](auto& box, auto& drawn) { showFound(box, drawn); }}),
-      sellItem(*this, {.done =
-                           [this](auto& sale, auto&) {
-                               showProceeds({{sale.item_id, sale.item_num}});
-                           }}),
+    : MgrBase(its, "app.Mgr.UserItemMgr"),
+      usePack(*this, {.done = [this](auto& use, auto&) { tellResources(use); }}),
+      openBox(*this, {.rule = [this](Ledger& me, auto&, auto& drawn) {
+          heroIsNew_ = !drawn.hero_idu.empty() && me.count(drawn.hero_idu) == 0;
+      }, .done = [this](auto& box, auto& drawn) { showFound(box, drawn); }}),
+      sellItem(*this, {.done = [this](auto& sale, auto&) { showProceeds({{sale.item_id, sale.item_num}}); }}),
       sellItems(*this, {.done = [this](auto& sale, auto&) { showProceeds(sale.item_json); }})
+// clang-format on
 {
     keep(bag);
     followGoods();

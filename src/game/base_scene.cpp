@@ -50,22 +50,22 @@ void BaseScene::onExit()
     game.events.dispatchEvent({PlotEvent::ExitScene, {{"scene", sceneId_}}});
 }
 
-std::string BaseScene::getfullViewPath(std::string_view path)
+std::string BaseScene::getFullViewPath(std::string_view path)
 {
     return (path.empty() || path.starts_with("app.") ? "" : "app.View.") + std::string(path);
 }
 
 BaseView* BaseScene::openView(std::string_view path, const ViewArgs& args, Node* parent)
 {
-    return views.open(getfullViewPath(path), args, parent);
+    return views.open(getFullViewPath(path), args, parent);
 }
 
 void BaseScene::removeView(std::string_view path, bool destroy)
 {
     if (destroy)
-        views.close(getfullViewPath(path));
+        views.close(getFullViewPath(path));
     else
-        views.hide(getfullViewPath(path));
+        views.hide(getFullViewPath(path));
 }
 
 void BaseScene::askToQuit()

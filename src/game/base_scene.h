@@ -20,9 +20,9 @@ public:
     Node& getUILayer() { return layer_; }
 
     // Views by their path. A short one, "Bag.BagView", is completed with "app.View.".
-    static std::string getfullViewPath(std::string_view path);
+    static std::string getFullViewPath(std::string_view path);
     BaseView* openView(std::string_view path, const ViewArgs& args = {}, Node* parent = nullptr);
-    BaseView* getView(std::string_view path) const { return views.get(getfullViewPath(path)); }
+    BaseView* getView(std::string_view path) const { return views.get(getFullViewPath(path)); }
     // One that isn't destroyed waits out of sight until it is opened again.
     void removeView(std::string_view path, bool destroy = true);
 

@@ -11,7 +11,7 @@ class Views;
 
 // How much of the screen a view takes. A view hides those below it that aren't larger.
 enum class ViewType {
-    UNKOWN_TYPE_VIEW = -1, // takes no part in hiding
+    UNKNOWN_TYPE_VIEW = -1, // takes no part in hiding
     SMALL_VIEW = 1,
     MID_EXT_VIEW = 2,
     MID_VIEW = 3,
@@ -54,7 +54,7 @@ protected:
 
 private:
     friend class Views;
-    ViewType type_ = ViewType::UNKOWN_TYPE_VIEW;
+    ViewType type_ = ViewType::UNKNOWN_TYPE_VIEW;
     std::string path_;
 };
 

@@ -26,7 +26,7 @@ void ModuleBase::sendMsgToServer(const std::string& action, Value params, SendOp
 
 void ModuleBase::handleMsg(const std::string&, const ServerReply&) {}
 
-std::string MgrBase::getfullViewPath(std::string_view path) const
+std::string MgrBase::getFullViewPath(std::string_view path) const
 {
     if (path.empty() || path.starts_with("app."))
         return std::string(path);
@@ -36,19 +36,19 @@ std::string MgrBase::getfullViewPath(std::string_view path) const
 BaseView* MgrBase::openView(std::string_view path, const ViewArgs& args)
 {
     BaseScene* scene = game.scenes.getScene();
-    return scene ? scene->openView(getfullViewPath(path), args) : nullptr;
+    return scene ? scene->openView(getFullViewPath(path), args) : nullptr;
 }
 
 BaseView* MgrBase::getView(std::string_view path) const
 {
     const BaseScene* scene = game.scenes.getScene();
-    return scene ? scene->getView(getfullViewPath(path)) : nullptr;
+    return scene ? scene->getView(getFullViewPath(path)) : nullptr;
 }
 
 void MgrBase::removeView(std::string_view path)
 {
     if (BaseScene* scene = game.scenes.getScene())
-        scene->removeView(getfullViewPath(path));
+        scene->removeView(getFullViewPath(path));
 }
 
 }

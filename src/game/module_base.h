@@ -73,7 +73,7 @@ public:
     // `modulePath` is the manager's own, such as "app.mail.MailMgr".
     MgrBase(Game& its, std::string modulePath) : ModuleBase(its), modulePath_(std::move(modulePath)) {}
 
-    std::string getfullViewPath(std::string_view path) const;
+    std::string getFullViewPath(std::string_view path) const;
     BaseView* openView(std::string_view path, const ViewArgs& args = {});
     BaseView* getView(std::string_view path) const;
     void removeView(std::string_view path);

@@ -68,7 +68,7 @@ public:
     virtual void consumePurchase(const std::string& receipt) = 0;
 
     virtual void share(const Value& what) = 0;
-    virtual void invateFriend(const Value& what) = 0;
+    virtual void inviteFriend(const Value& what) = 0;
     virtual void sendMessageToFriend(const std::string& whom, const std::string& text) = 0;
     virtual void pushNotice(const Value& notice) = 0;
     virtual void cancelNotice(const Value& notice) = 0;
@@ -149,7 +149,7 @@ public:
     void pay(const std::string& product, const std::string& amount) override;
     void consumePurchase(const std::string& receipt) override;
     void share(const Value& what) override { note("share", what); }
-    void invateFriend(const Value& what) override { note("invateFriend", what); }
+    void inviteFriend(const Value& what) override { note("invateFriend", what); }
     void sendMessageToFriend(const std::string& whom, const std::string& text) override;
     void pushNotice(const Value& notice) override { note("pushNotice", notice); }
     void cancelNotice(const Value& notice) override { note("cancelNotice", notice); }

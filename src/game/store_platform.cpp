@@ -234,7 +234,7 @@ void StorePlatform::share(const Value& what)
     call(store.friends, "share", Value::array({usualKind, jsonOf(all)}));
 }
 
-void StorePlatform::invateFriend(const Value& what)
+void StorePlatform::inviteFriend(const Value& what)
 {
     const Store& store = storeOf(channel_);
     if (store.invitation.empty())

@@ -53,7 +53,7 @@ public:
     void consumePurchase(const std::string& receipt) override;
 
     void share(const Value& what) override;
-    void invateFriend(const Value& what) override;
+    void inviteFriend(const Value& what) override;
     void sendMessageToFriend(const std::string& whom, const std::string& text) override;
     void pushNotice(const Value& notice) override;
     void cancelNotice(const Value& notice) override;

@@ -196,11 +196,11 @@ void User::leadNewPlayer()
     }
     guide->onLogin({}, Hold([self = Weak<User>(this)] {
                        if (self)
-                           self->enterPreGuidScene();
+                           self->enterPreGuideScene();
                    }));
 }
 
-void User::enterPreGuidScene(int stage)
+void User::enterPreGuideScene(int stage)
 {
     game_.scenes.enterNextScene(storyScene, stage);
 }

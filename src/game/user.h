@@ -52,7 +52,7 @@ public:
     void enterCityScene();
     // The siege with which a new player begins, at one of its stages.
     static constexpr const char* storyScene = "LoginStoryScene";
-    void enterPreGuidScene(int stage = 1);
+    void enterPreGuideScene(int stage = 1);
     // False while a new account has not chosen its lord.
     bool hasSelectLord() const { return hasSelectLord_; }
     static constexpr const char* lordChoice = "app.loginStory.LordChoiceView";

@@ -141,7 +141,7 @@ void printEffect(double delay, Node& node, float factor, std::function<void()> s
                       pulse(0.07, 1.2f * factor, 0.07, factor)));
 }
 
-void popFromLeftAndDisppear(Node& node)
+void popFromLeftAndDisappear(Node& node)
 {
     slideIn(node, -100);
     removeSelfDelay(node, 2.2);
@@ -152,7 +152,7 @@ void popFromRight(Node& node)
     slideIn(node, screenWidth(node));
 }
 
-void popToLeftAndDisppear(Node& node, int side)
+void popToLeftAndDisappear(Node& node, int side)
 {
     const float width = node.size().width;
     node.run(sequence(moveTo(0.1, {side == 1 ? -width : screenWidth(node) + width, node.pos().y}), removal()));
@@ -316,7 +316,7 @@ std::unique_ptr<Particles> getParticleEffect(std::string_view name)
     return std::make_unique<Particles>(name);
 }
 
-std::unique_ptr<Sprite> beatedAnimation(std::string_view key)
+std::unique_ptr<Sprite> beatenAnimation(std::string_view key)
 {
     auto sprite = std::make_unique<Sprite>();
     sprite->run(sequence(getAnimation(fmt::format("beating_{}", key)), fadeOut(0.24), removal()));
@@ -362,7 +362,7 @@ void shootAnimation(Node& parent, std::function<void()> hit)
     fly(parent, legs, std::move(hit));
 }
 
-void shootedAnimation(Node& parent, int path, std::function<void()> hit)
+void shotAnimation(Node& parent, int path, std::function<void()> hit)
 {
     static constexpr Leg paths[3][5] = {{{{480, 320}, {0.06f, 0.02f}, 0},
                                          {{519, 348}, {0.1f, 0.1f}, -2},

@@ -29,9 +29,9 @@ void removeSelfDelay(Node& node, double delay);
 void shrinkEffect(Node& node, Vec2 to, std::function<void()> done = {});
 // Falls from large in the middle of the screen to its own place, as a stamp does.
 void printEffect(double delay, Node& node, float factor = 1, std::function<void()> shown = {});
-void popFromLeftAndDisppear(Node& node);
+void popFromLeftAndDisappear(Node& node);
 void popFromRight(Node& node);
-void popToLeftAndDisppear(Node& node, int side = 1);
+void popToLeftAndDisappear(Node& node, int side = 1);
 void pageTurnEffect(Node& node, bool back);
 void moveWaitMove(Node& node, Vec2 first, double firstDuration, double stay, Vec2 second, double secondDuration,
                   std::function<void()> done = {});
@@ -69,13 +69,13 @@ void dynamicAddOrder(const std::vector<Label*>& labels, double interval, std::in
 // ---- Over a whole view
 
 std::unique_ptr<Particles> getParticleEffect(std::string_view name);
-std::unique_ptr<Sprite> beatedAnimation(std::string_view key);
+std::unique_ptr<Sprite> beatenAnimation(std::string_view key);
 void inkEffect(Node& parent);
 void redInkEffect(Node& parent, int times = 2);
 // `bang` is called with each rocket, for its sound.
 void firework(Node& parent, int count, std::function<void()> bang = {});
 // A shot flies into the screen; one that strikes comes out of it on one of three paths.
 void shootAnimation(Node& parent, std::function<void()> hit = {});
-void shootedAnimation(Node& parent, int path, std::function<void()> hit = {});
+void shotAnimation(Node& parent, int path, std::function<void()> hit = {});
 
 }

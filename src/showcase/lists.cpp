@@ -94,7 +94,7 @@ public:
         part<QECommonHeroScrollView>("strip").show(heroes_);
 
         auto& sheet = add<QEDragForFormation>();
-        sheet.registStateChange([](const QEDrag::Event&) { return true; });
+        sheet.registerStateChange([](const QEDrag::Event&) { return true; });
         for (const char* name : {"slot0", "slot1", "slot2"}) {
             Sprite& slot = picture(name);
             sheet.addDragItem(slot, nullptr, QEDragForFormation::FMT_BOX).lit = [&slot](bool over) {

@@ -82,10 +82,10 @@ void raiseCastle(Visit& visit)
     CityMgr& city = visit.get<CityMgr>();
     city.build(plot, "B11", false, city);
     visit.wait();
-    visit.pass(static_cast<double>(city.town().buildingAt(plot).value().total));
+    visit.pass(static_cast<double>(city.town().constructionAt(plot).value().total));
     city.upgrade(castleSlot, false, city);
     visit.wait();
-    require(city.town().buildingAt(castleSlot).has_value(), "the castle isn't being raised");
+    require(city.town().constructionAt(castleSlot).has_value(), "the castle isn't being raised");
 }
 
 }

@@ -30,7 +30,7 @@ inline CamelotScene& enterHub(Visit& visit)
 inline void standAt(Visit& visit, Pixel place)
 {
     WalkingMap& map = awaitHub(visit).map();
-    map.initPlayer(map.grid.netPixel2Gird(place));
+    map.initPlayer(map.grid.netPixel2Grid(place));
     visit.wait();
 }
 

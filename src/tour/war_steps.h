@@ -36,8 +36,8 @@ inline void march(Visit& visit, Game& game, int place)
         if (GuildWarScene* field = fieldOf(game)) {
             WalkingMap& map = field->map();
             const Cell stop =
-                approachCell(map.grid, map.getLordActor()->getGirdPos(), map.grid.netPixel2Gird({goal.x, goal.y}));
-            if (map.getLordActor()->getGirdPos() == stop)
+                approachCell(map.grid, map.getLordActor()->getGridPos(), map.grid.netPixel2Grid({goal.x, goal.y}));
+            if (map.getLordActor()->getGridPos() == stop)
                 return;
             if (map.getLordActor()->getState() == CamelotActor::STATE_STAND)
                 map.playerRunTo(stop);
@@ -54,7 +54,7 @@ inline void marchToEnemy(Visit& visit, Game& enemy)
     const int meeting = landingOf(war.groupOf(war.field.lords.get(enemy.user.uid()).gid));
     march(visit, enemy, meeting);
     WalkingMap& his = fieldOf(enemy)->map();
-    const Cell landed = his.getLordActor()->getGirdPos();
+    const Cell landed = his.getLordActor()->getGridPos();
     his.playerRunTo({landed.x + 5, landed.y + 2});
     march(visit, visit.game(), meeting);
 }

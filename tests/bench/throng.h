@@ -14,7 +14,7 @@ public:
     static constexpr int players = 100;
 
     Throng(WalkingMap& map, int reach)
-        : map_(map), free_(map.grid.freeAround(map.getLordActor()->getGirdPos(), 0, reach))
+        : map_(map), free_(map.grid.freeAround(map.getLordActor()->getGridPos(), 0, reach))
     {
     }
 

@@ -16,7 +16,7 @@ TEST(DevTools, turnASheetIntoATableInTheOrderOfItsIds)
 {
     TempFolder folder;
     folder.write("csv/hero.csv", "ID,名称,3星统率成长,what,生命\r\n1001,,2.5,x,\r\n,skipped\r\n\r\n9, Ann \r\n");
-    CsvToTable::getpathes(folder / "csv", "he", folder.path());
+    CsvToTable::getPaths(folder / "csv", "he", folder.path());
     const std::string table = readFile(folder / "hero.json");
     EXPECT_EQ(Value::parse(table), Value::parse(R"({"9": {"id": 9, "name": "Ann"},
         "1001": {"id": 1001, "name": "", "grow_cmd_3": 2.5, "hp": 0}})"));

@@ -43,7 +43,7 @@ TEST_F(StoreTest, eachStoreCallsWhatItHas)
         store.logout();
         store.pay("chest", "60");
         store.share({{"shareType", 2}});
-        store.invateFriend({});
+        store.inviteFriend({});
         return called();
     };
     const char* const buy = R"(pluginGooglPlay launchPurchaseFlow["chest","60"])";

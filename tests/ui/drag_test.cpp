@@ -28,7 +28,7 @@ protected:
             if (i < objects)
                 item.setDragObj(thing(std::string(1, static_cast<char>('a' + i))));
         }
-        sheet->registStateChange([this](const QEDrag::Event& event) {
+        sheet->registerStateChange([this](const QEDrag::Event& event) {
             static constexpr const char* names[] = {"up?", "up", "leave", "move", "down?", "down", "tap"};
             if (event.step != QEDrag::Step::eDragMove) {
                 heard += names[static_cast<int>(event.step)];
@@ -165,7 +165,7 @@ TEST_F(DragTest, OfTwoBoxesAtOnePlaceTheOtherIsAskedToo)
 {
     open<QEDrag>(3, 2);
     sheet->getDragItems()[1]->getDragBox()->pos(60, 50);
-    sheet->registStateChange([](const QEDrag::Event& event) { return event.dragItem.index == 1; });
+    sheet->registerStateChange([](const QEDrag::Event& event) { return event.dragItem.index == 1; });
     drag({55, 50}, {250, 50});
     EXPECT_EQ(lies(), "a-b");
 }
@@ -173,7 +173,7 @@ TEST_F(DragTest, OfTwoBoxesAtOnePlaceTheOtherIsAskedToo)
 TEST_F(DragTest, TheOwnerMayTakeAwayTheBoxThatHeIsAskedAbout)
 {
     open<QEDrag>(2, 1);
-    sheet->registStateChange([this](const QEDrag::Event& event) {
+    sheet->registerStateChange([this](const QEDrag::Event& event) {
         if (event.tagItem)
             sheet->removeDragItem(*event.tagItem);
         return true;

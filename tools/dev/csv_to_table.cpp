@@ -102,7 +102,7 @@ void loadMsgFormCSVFile(const std::filesystem::path& sheet, const std::filesyste
                 fmt::format("{{\n{}\n}}\n", fmt::join(byId | std::views::values, ",\n")));
 }
 
-void getpathes(const std::filesystem::path& folder, const std::string& pattern, const std::filesystem::path& tables)
+void getPaths(const std::filesystem::path& folder, const std::string& pattern, const std::filesystem::path& tables)
 {
     const std::regex wanted(pattern);
     for (const auto& entry : std::filesystem::directory_iterator(folder))

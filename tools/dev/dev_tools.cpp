@@ -46,7 +46,7 @@ constexpr Command commands[] = {
          changenameEx({{R"(^(\w+)\.png$)", "$1_80_80.png"}}, w[0]);
      }},
     {"pack", 0, "[FOLDER [NAME [TEXTURE-FORMAT [PIXEL-FORMAT [SCALE]]]]]", pack},
-    {"csv", 3, "FOLDER PATTERN TABLES", [](const Words& w) { CsvToTable::getpathes(w[0], w[1], w[2]); }},
+    {"csv", 3, "FOLDER PATTERN TABLES", [](const Words& w) { CsvToTable::getPaths(w[0], w[1], w[2]); }},
     {"compare-csv", 2, "NAME NAME", [](const Words& w) { CsvToTable::compareWithCSVFiles(w[0], w[1]); }},
     {"untranslated", 1, "LANGUAGE", listUntranslated},
     {"translated", 1, "LANGUAGE [BEGINNING-OF-NAMES...]",

@@ -58,7 +58,7 @@ const ChatLine& publish(Call& call, std::int64_t gid, ChatLine said, Texts* text
     }
     auto& lines = isNews(record) ? board.notices : board.words;
     lines.push_back(std::move(said));
-    keepNewest(lines, CHAT_MAX_STROE_MSG);
+    keepNewest(lines, CHAT_MAX_STORE_MSG);
 
     const auto& readers = call.shared<ChatReaders>().languages;
     const Guild* guild = gid == 0 ? nullptr : findGuild(call, gid);

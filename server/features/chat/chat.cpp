@@ -91,7 +91,7 @@ Value calledTo(Call& call, const SendContent& order, const ChatCalls& calls)
 
 ChatRecord send(Call& call, const SendContent& order, const ChatCalls& calls)
 {
-    call.require(call.mine<Lord>().lv >= CAHT_SEND_LIMIT_LV, "chat_too_young");
+    call.require(call.mine<Lord>().lv >= CHAT_SEND_LIMIT_LV, "chat_too_young");
     const bool toGuild = order.type == CHAT_CHANNEL_TYPE::GUILD;
     const Guild* guild = guildOf(call, call.uid());
     call.require(guild || !toGuild, "chat_tips4");

@@ -27,7 +27,7 @@ WarGround::WarGround(const Packs& packs, const WarMap& map)
           return layOut(*plan).grid;
       }())
 {
-    const auto add = [&](int id, const WarMap::Dot& dot) { places[id] = grid.netPixel2Gird({dot.x, dot.y}); };
+    const auto add = [&](int id, const WarMap::Dot& dot) { places[id] = grid.netPixel2Grid({dot.x, dot.y}); };
     for (int id = 1; id < 400; ++id)
         if (const WarMap::Dot* dot = map.find(id))
             add(id, *dot);

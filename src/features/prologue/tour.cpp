@@ -63,11 +63,11 @@ void ending(Visit& visit)
 void siege(Visit& visit)
 {
     playAsGuest(visit);
-    visit.game().user.enterPreGuidScene(2);
+    visit.game().user.enterPreGuideScene(2);
     visit.waitFor("the talk", [&] { return visit.find("guide_dialog") != nullptr; });
     visit.wait();
     visit.picture("parley");
-    visit.game().user.enterPreGuidScene();
+    visit.game().user.enterPreGuideScene();
     visit.wait(4);
     visit.picture("army");
     LoginStoryMgr& story = visit.get<LoginStoryMgr>();

@@ -16,7 +16,7 @@ void company(Visit& visit)
 {
     WalkingMap& map = enterHub(visit).map();
     standAt(visit, {1810, 1130});
-    const Cell here = map.getLordActor()->getGirdPos();
+    const Cell here = map.getLordActor()->getGridPos();
     Companion other(visit, "lordSmith");
     other.game.get<HubMgr>().lastCell = {here.x + 9, here.y + 1};
     other.game.routes.goTo("camelot");
@@ -45,7 +45,7 @@ void looks(Visit& visit)
 {
     WalkingMap& map = enterHub(visit).map();
     standAt(visit, {1810, 1130});
-    const Cell here = map.getLordActor()->getGirdPos();
+    const Cell here = map.getLordActor()->getGridPos();
     const ActorOptions lords[] = {
         {{1005, 0, 1205, 1105}, "Northward"},     {{2008, 4, 2208, 2108}, "Wolfrider", "TT10"},
         {{3011, 0, 3211, 3111}, "Dawn", "TT1"},   {{1012, 8, 0, 1112}, "Dragonlord"},

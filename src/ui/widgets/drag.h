@@ -64,7 +64,7 @@ public:
     explicit QEDrag(const Options& options);
     QEDrag() : QEDrag(Options()) {}
 
-    void registStateChange(std::function<bool(const Event&)> change) { change_ = std::move(change); }
+    void registerStateChange(std::function<bool(const Event&)> change) { change_ = std::move(change); }
 
     // An object may be laid on the box now or later.
     QEDragItem& addDragItem(Node& box, std::unique_ptr<Node> object = nullptr, int group = -1, int above = 1);

@@ -23,7 +23,7 @@ public:
 
     void build() override
     {
-        registerViewType(ViewType::UNKOWN_TYPE_VIEW); // what it is about stays in sight
+        registerViewType(ViewType::UNKNOWN_TYPE_VIEW); // what it is about stays in sight
         setTitleName(options_.titleName);
         part<QEIcons>("icon").show({.id = options_.id});
         label("name").setString("item_name_" + options_.id);

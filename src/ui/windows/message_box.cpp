@@ -49,7 +49,7 @@ QEMsgBox::QEMsgBox(Game& its, MsgBoxOptions options)
 
 void QEMsgBox::build()
 {
-    registerViewType(ViewType::UNKOWN_TYPE_VIEW); // what it is about stays in sight
+    registerViewType(ViewType::UNKNOWN_TYPE_VIEW); // what it is about stays in sight
     setTitleName(options_.titleName);
     addButtons();
     below_.clear();

@@ -27,7 +27,7 @@ public:
     static constexpr const char* path = "app.commonView.RulesView";
 
     explicit RulesView(Game& its) : View(its, "rules") {}
-    void build() override { registerViewType(ViewType::UNKOWN_TYPE_VIEW); } // what it explains stays in sight
+    void build() override { registerViewType(ViewType::UNKNOWN_TYPE_VIEW); } // what it explains stays in sight
     void show(const ViewArgs& args) override;
 };
 

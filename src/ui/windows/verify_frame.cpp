@@ -23,7 +23,7 @@ public:
 
     void build() override
     {
-        registerViewType(ViewType::UNKOWN_TYPE_VIEW); // what it is about stays in sight
+        registerViewType(ViewType::UNKNOWN_TYPE_VIEW); // what it is about stays in sight
         fitInto(
             part<QERichText>("label_prompt").setString(game.device.language.tryGet(options_.prompt, {options_.word})),
             promptRoom);

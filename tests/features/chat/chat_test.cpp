@@ -59,10 +59,10 @@ TEST(ChatMessages, differInTimeKindOrSender)
 TEST(ChatMessages, theNewestStayHoweverLateTheOthersCome)
 {
     std::vector<ChatRecord> all;
-    for (int i = 0; i < int(CHAT_MAX_STROE_MSG); ++i)
+    for (int i = 0; i < int(CHAT_MAX_STORE_MSG); ++i)
         addMessages(all, {at(1000 + i)});
     EXPECT_EQ(addMessages(all, {at(5), at(2000)}), 1u);
-    EXPECT_EQ(all.size(), CHAT_MAX_STROE_MSG);
+    EXPECT_EQ(all.size(), CHAT_MAX_STORE_MSG);
     EXPECT_EQ(all.front().mtime, 1001);
     EXPECT_EQ(all.back().mtime, 2000);
 }
@@ -236,11 +236,11 @@ TEST(Chat, aBusyHourCostsNoMemory)
     for (int i = 0; i < 10; ++i)
         visit.ask("Test.chatter");
     visit.waitFor("all to arrive", [&] { return told >= 5000; });
-    EXPECT_EQ(chat.at(CHAT_CHANNEL_TYPE::WORLD).messages->size(), CHAT_MAX_STROE_MSG);
+    EXPECT_EQ(chat.at(CHAT_CHANNEL_TYPE::WORLD).messages->size(), CHAT_MAX_STORE_MSG);
     std::size_t headlines = 0;
     while (chat.takeHeadline())
         ++headlines;
-    EXPECT_LE(headlines, CHAT_MAX_STROE_MSG);
+    EXPECT_LE(headlines, CHAT_MAX_STORE_MSG);
 }
 
 }

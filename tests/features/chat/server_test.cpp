@@ -187,7 +187,7 @@ TEST(ChatServer, theWorldTalksALittleWhileNobodyPlays)
     lord.call("TestAction.pass", {{"seconds", "86400"}});
     const Value contents = Listener(lord).found.at("contents");
     EXPECT_GE(contents.at("world").size(), 10u);
-    EXPECT_LE(contents.at("world").size(), CHAT_MAX_STROE_MSG);
+    EXPECT_LE(contents.at("world").size(), CHAT_MAX_STORE_MSG);
     EXPECT_GE(contents.at("system").size(), 1u);
     std::set<std::string> lines;
     for (const Value& each : contents.at("world")) {

@@ -24,8 +24,8 @@ protected:
     {
         visit.emplace(account);
         for (const char* name :
-             {CityEvent::BUILDING_BUILD, CityEvent::BUILDING_LVUP, CityEvent::TECHOLOGY_LVUP,
-              CityEvent::TECHOLOGY_UNLOCK, CityEvent::SOLDIER_LV_UP, CityEvent::TRAIN_SOLDIER, CityEvent::COLLECT_RES})
+             {CityEvent::BUILDING_BUILD, CityEvent::BUILDING_LVUP, CityEvent::TECHNOLOGY_LVUP,
+              CityEvent::TECHNOLOGY_UNLOCK, CityEvent::SOLDIER_LV_UP, CityEvent::TRAIN_SOLDIER, CityEvent::COLLECT_RES})
             visit->game().events.addTaskListener(*this, name, [this, name](const TaskEvent&) { ++heard[name]; });
     }
     CityMgr& city() { return visit->get<CityMgr>(); }
@@ -135,7 +135,7 @@ TEST_F(CityManager, DiamondsFinishEachKindOfJobForItsPrice)
     EXPECT_EQ(city().soldiers.get("S6").curnum, footmen + 120 + 300);
     EXPECT_EQ(town().soldierLv("S7"), archers + 1);
     EXPECT_EQ(town().techLv("TC9"), arrows + 1);
-    for (const char* event : {CityEvent::TRAIN_SOLDIER, CityEvent::SOLDIER_LV_UP, CityEvent::TECHOLOGY_LVUP})
+    for (const char* event : {CityEvent::TRAIN_SOLDIER, CityEvent::SOLDIER_LV_UP, CityEvent::TECHNOLOGY_LVUP})
         EXPECT_EQ(heard[event], 1) << event;
 }
 
@@ -177,7 +177,7 @@ TEST_F(CityManager, AJobMovesWithItsBuildingAndACureShrinksWithItsPatients)
     const Job site = town().getTimeQueue().at(1), cure = running(JobKind::cure);
     city().move(site.slot, 82, *this);
     visit->wait();
-    EXPECT_EQ(town().buildingAt(82).value().end, site.end);
+    EXPECT_EQ(town().constructionAt(82).value().end, site.end);
     EXPECT_EQ(heard[CityEvent::BUILDING_BUILD], 0);
     city().dismiss("S6", 150, true, *this);
     visit->wait();
@@ -334,12 +334,12 @@ TEST_F(CityManager, ATechnologyIsUnlockedWhenItHappens)
     comeAs("city_young");
     city().study("TC1", true, *this);
     visit->wait();
-    EXPECT_EQ(heard[CityEvent::TECHOLOGY_UNLOCK], 0);
+    EXPECT_EQ(heard[CityEvent::TECHNOLOGY_UNLOCK], 0);
     ASSERT_FALSE(town().techIsUnlocked("TC8"));
     city().study("TC5", true, *this);
     visit->wait();
     EXPECT_TRUE(town().techIsUnlocked("TC8"));
-    EXPECT_EQ(heard[CityEvent::TECHOLOGY_UNLOCK], 1);
+    EXPECT_EQ(heard[CityEvent::TECHNOLOGY_UNLOCK], 1);
 }
 
 TEST_F(CityManager, TheFallenAreWoundedAsFarAsThereAreBedsTheHigherGradesFirst)
@@ -399,7 +399,7 @@ TEST_F(CityManager, AnyAnswerMayNameABuildingAsItStandsNow)
     visit->wait();
     UnsteadyLine::of(visit->device()).mishap = {};
     EXPECT_EQ(town().getBuildLvByIdu(3), 2);
-    EXPECT_NE(town().buildingAt(2), std::nullopt);
+    EXPECT_NE(town().constructionAt(2), std::nullopt);
     city().refresh();
     visit->wait();
     EXPECT_EQ(town().getBuildLvByIdu(3), before);

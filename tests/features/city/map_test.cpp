@@ -205,7 +205,7 @@ TEST(CityMap, aRingThatChangesBringsNobodyBackWhoLooksElsewhere)
     ASSERT_TRUE(visit.find("ring/speedUp_imme"));
     map.lookAt(map.getLookAt() - Vec2{900, 0});
     const Vec2 elsewhere = map.getLookAt();
-    city.finishNow(*city.town().buildingAt(wall), city, [] {});
+    city.finishNow(*city.town().constructionAt(wall), city, [] {});
     visit.wait(1);
     EXPECT_TRUE(visit.find("ring/upgrade"));
     EXPECT_EQ(map.getLookAt(), elsewhere);
@@ -267,7 +267,7 @@ TEST(CityMap, anOpenWheelFollowsTheCastle)
     visit.views().open(buildSelectView, BuildSelectArgs{69, "B4"});
     visit.wait();
     EXPECT_FALSE(visit.part<QEButton>("choose").getIsEnabled());
-    visit.pass(static_cast<double>(city.town().buildingAt(castleSlot).value().total));
+    visit.pass(static_cast<double>(city.town().constructionAt(castleSlot).value().total));
     visit.wait();
     EXPECT_TRUE(visit.findText("build_name_B4"));
     EXPECT_TRUE(visit.part<QEButton>("choose").getIsEnabled());
@@ -278,7 +278,7 @@ TEST(CityMap, theRingAndTheDescriptionFollowTheBuilding)
     Visit visit("city_busy");
     CityMgr& city = visit.get<CityMgr>();
     const int wall = slotAt(visit, "B2");
-    const auto job = [&] { return city.town().buildingAt(wall).value(); };
+    const auto job = [&] { return city.town().constructionAt(wall).value(); };
     const auto price = [&] { return city.town().getNeedDiamond(job()); };
     tapBubble(visit, "B2", "help");
     visit.views().closeAll();
@@ -310,7 +310,7 @@ TEST(CityMap, recruitsAreFetchedAlsoWhileTheirBarracksIsRaised)
     visit.pass(240); // until a crew is free
     city.upgrade(range, false, city);
     visit.wait();
-    ASSERT_TRUE(city.town().buildingAt(range));
+    ASSERT_TRUE(city.town().constructionAt(range));
     tapBubble(visit, "B8", "collect");
     EXPECT_FALSE(city.workAt(range));
 }

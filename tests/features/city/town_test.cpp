@@ -171,7 +171,7 @@ TEST_F(TownRules, NoLevelAsksForWhatCannotBeReachedBeforeIt)
     for (bool risen = true; std::exchange(risen, false);) {
         for (const auto& [id, row] : tables.buildings)
             if (reached[row.build_id] == row.lv - 1 && std::ranges::all_of(row.need_build, has) &&
-                tables.getUnlocklv(row.build_id) <= reached["B1"])
+                tables.getUnlockLv(row.build_id) <= reached["B1"])
                 ++reached[row.build_id], risen = true;
         for (const auto& [id, row] : tables.technologies)
             if (reached[row.id] == row.lv - 1 && std::ranges::all_of(row.need_tech, has) &&

@@ -67,7 +67,7 @@ TEST(CityWindows, ARequirementThatIsMetWhileTheWindowIsOpenLetsTheWorkBegin)
     visit.tap("items/2/use");
     visit.tap("ok", 2);
     visit.tap("start");
-    EXPECT_TRUE(city.town().buildingAt(slotAt(visit, "B20")));
+    EXPECT_TRUE(city.town().constructionAt(slotAt(visit, "B20")));
     EXPECT_FALSE(visit.views().top());
 }
 
@@ -128,7 +128,7 @@ TEST(CityWindows, AQuestionToFinishAJobFollowsIt)
     Visit visit("city_busy");
     CityMgr& city = visit.get<CityMgr>();
     const int wall = slotAt(visit, "B2");
-    const auto job = [&] { return city.town().buildingAt(wall).value(); };
+    const auto job = [&] { return city.town().constructionAt(wall).value(); };
     const auto price = [&] { return city.town().getNeedDiamond(job()); };
     const std::int64_t before = price();
     askToFinish(visit.game(), job());
@@ -279,7 +279,7 @@ TEST(CityWindows, AttacksThatArePushedAreToldOneAfterTheOther)
     Visit visit("lord60");
     const Value attacks = Value::parse(R"([{"offensive": {"name": "Ulf", "lv": 30}},
         {"offensive": {"name": "Nobody"}, "refresh": 1}, {"offensive": {"name": "Ada", "lv": 9}}])");
-    visit.ask("TestAction.push", {{"stp", int(SOCKET_STP::ISL_ATTCKED)}, {"info", attacks.dump()}});
+    visit.ask("TestAction.push", {{"stp", int(SOCKET_STP::ISL_ATTACKED)}, {"info", attacks.dump()}});
     visit.waitFor("the news", [&] { return visit.views().top() != nullptr; });
     visit.wait();
     for (const char* attacker : {"Ulf Lv.30", "Ada Lv.9"}) {

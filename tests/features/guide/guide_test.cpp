@@ -404,12 +404,12 @@ TEST_F(Guide, LeadsThroughTheHubAFormationAndABattle)
     const auto isOver = [&] { return !guide->getStep("G1"); };
     enterCamelot(game);
     const CamelotActor& lord = *awaitHub(visit).map().getLordActor();
-    const Cell start = lord.getGirdPos();
+    const Cell start = lord.getGridPos();
     standAt(visit, {1604, 4300});
     act("moveToGridPos", fmt::format(R"("{},{}")", start.x, start.y));
     EXPECT_FALSE(isOver());
     visit.waitFor("his arrival", isOver);
-    EXPECT_EQ(lord.getGirdPos(), start);
+    EXPECT_EQ(lord.getGridPos(), start);
 
     openSparring(visit, 30);
     act("highlightEnemyF");

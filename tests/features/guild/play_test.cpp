@@ -286,7 +286,7 @@ TEST(GuildPlaying, theFormationAgainstTheBossIsSavedAfterTheFight)
     auto& bosses = visit.get<GuildBossMgr>();
     bosses.summonGroupBoss({1});
     visit.wait();
-    bosses.chanllengeGuildBoss();
+    bosses.challengeGuildBoss();
     visit.wait();
     const auto saved = [&] {
         const Value all = visit.ask("AttackAction.viewFormation", {{"type", 0}})["info"]["formation"];
@@ -427,7 +427,7 @@ TEST(GuildPlaying, aBossWhoseSummonsNobodyHeardIsFoughtAllTheSame)
     visit.wait();
     visit.ask("GroupAction.summonGroupBoss", {{"level", 1}}); // the server tells only the others
     ASSERT_FALSE(bosses.isUp());
-    bosses.chanllengeGuildBoss();
+    bosses.challengeGuildBoss();
     visit.wait();
     visit.tap("duel", 5);
     EXPECT_FALSE(visit.findText("battle_replay_title")) << "the server fights it, but nobody has seen it before";

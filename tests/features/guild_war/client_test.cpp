@@ -78,12 +78,12 @@ TEST_F(InTheWar, lordsSeeEachOtherAndALostLineComesBack)
             "the other",
             [&] {
                 const CamelotActor* actor = scene.map().crowd.find(uid);
-                return actor && isThere(actor->getGirdPos());
+                return actor && isThere(actor->getGridPos());
             },
             60);
     };
     sees(mine, him, [](Cell) { return true; });
-    const Cell before = his.map().getLordActor()->getGirdPos();
+    const Cell before = his.map().getLordActor()->getGridPos();
     const auto free = his.map().grid.freeAround(before, 3, 5);
     const auto goal = std::ranges::find_if(free, [&](Cell cell) { return !his.map().findPath(before, cell).empty(); });
     ASSERT_NE(goal, free.end());
@@ -99,7 +99,7 @@ TEST_F(InTheWar, lordsSeeEachOtherAndALostLineComesBack)
     EXPECT_TRUE(his.map().crowd.find(me));
 
     // Who goes by himself is gone at once, and may come back after a minute.
-    war.setKickeGame({});
+    war.setKickGame({});
     visit.waitFor("my leaving", [&] { return !his.map().crowd.find(me); });
     EXPECT_EQ(visit.ask("GroupResAction.checkLogin").at("msg"), "guild_war_exile");
     war.leave();
@@ -113,7 +113,7 @@ TEST_F(InTheWar, whomHisLeaderSendsHomeIsToldAndGoes)
     Companion ally(visit, "warAlly");
     enter(game), enter(ally.game);
     const auto scene = [&]() -> BaseScene& { return *ally.game.scenes.getScene(); };
-    war.setKickeGame({ally.game.user.uid()});
+    war.setKickGame({ally.game.user.uid()});
     visit.waitFor("the word", [&] { return scene().views.top() != nullptr; });
     EXPECT_TRUE(fieldOf(ally.game)) << "he reads it there";
     scene().views.closeAll();
@@ -148,7 +148,7 @@ TEST_F(InTheWar, nobodyIsLeftOnAFieldWhoseStandingsAreRefused)
 TEST_F(InTheWar, theServerLetsNobodyLeaveHisCampOrActFromAfar)
 {
     GuildWarScene& scene = enter(game);
-    const Cell camp = scene.map().getLordActor()->getGirdPos();
+    const Cell camp = scene.map().getLordActor()->getGridPos();
     war.seizeTower(100);
     awaitWords("group_war_1008");
     war.actorJump({100, 100}, [] { FAIL() << "the exits are closed"; });
@@ -157,7 +157,7 @@ TEST_F(InTheWar, theServerLetsNobodyLeaveHisCampOrActFromAfar)
     war.leave();
     war.login();
     visit.waitFor("the new entry", [&] { return war.getState() == GuildWarMgr::STATE_LOGIN; });
-    const Cell now = scene.map().getLordActor()->getGirdPos();
+    const Cell now = scene.map().getLordActor()->getGridPos();
     EXPECT_LT(std::hypot(now.x - camp.x, now.y - camp.y), 22) << "he went as far as the moat";
 }
 
@@ -178,11 +178,11 @@ TEST_F(InTheWar, anEnemyIsMeantWhateverStandsBeforeHim)
                                 [&](const TaskEvent& tap) { tapped.push_back(tap.event.get<std::string>("actor")); });
 
     const WarMap::Dot& middle = *warMap(game.device.tables).find(middleTower);
-    const Cell tower = map.grid.netPixel2Gird({middle.x, middle.y});
+    const Cell tower = map.grid.netPixel2Grid({middle.x, middle.y});
     const std::string enemy = some(false), mate = some(true);
     CamelotActor &foe = *map.crowd.find(enemy), &friendly = *map.crowd.find(mate);
     const Cell behind{tower.x, tower.y - 3};
-    map.lookAtGird(tower, 0);
+    map.lookAtGrid(tower, 0);
     friendly.mapMoveTo(behind);
     visit.tapAt(friendly.touchArea().worldBounds().centre(), 0);
     foe.mapMoveTo({behind.x, behind.y - 1});
@@ -205,7 +205,7 @@ TEST_F(InTheWar, whoHasNoWayToTheLightStaysWhereHeIs)
     CamelotActor& lord = *map.getLordActor();
     const int camp = campOf(war.groupOf(war.field.lords.get(game.user.uid()).gid));
     const WarMap::Dot& middle = *warMap(game.device.tables).find(camp);
-    const Cell light = map.grid.netPixel2Gird({middle.x, middle.y});
+    const Cell light = map.grid.netPixel2Grid({middle.x, middle.y});
     const auto isCutOff = [&](Cell cell) {
         lord.mapMoveTo(cell);
         return scene.canOpenFormation() && map.findPath(cell, light).empty();
@@ -218,7 +218,7 @@ TEST_F(InTheWar, whoHasNoWayToTheLightStaysWhereHeIs)
                 moat = cell;
     ASSERT_TRUE(moat);
     EXPECT_FALSE(map.playerRunTo({1, 1}));
-    EXPECT_EQ(lord.getGirdPos(), *moat);
+    EXPECT_EQ(lord.getGridPos(), *moat);
 }
 
 TEST_F(InTheWar, diamondsBuyBootsAndTheBooksAgree)

@@ -22,7 +22,7 @@ void watchCampaign(Visit& visit, std::vector<Value>& opened)
 
 Cell lordsCell(Visit& visit)
 {
-    return awaitHub(visit).map().getLordActor()->getGirdPos();
+    return awaitHub(visit).map().getLordActor()->getGridPos();
 }
 
 TEST(Hub, PortalsLeadOnAndTheLordComesBackToWhereHeStood)
@@ -245,7 +245,7 @@ TEST(Hub, AThrongTakesFewCallsAndTheTrackerKeepsClearOfTheLord)
         return window.canvas().count().calls;
     };
     const int alone = calls();
-    const auto free = map.grid.freeAround(map.getLordActor()->getGirdPos(), 0, 9);
+    const auto free = map.grid.freeAround(map.getLordActor()->getGridPos(), 0, 9);
     for (int i = 0; i < 100; ++i) {
         constexpr int suits[] = {1, 2, 3, 4, 5, 7, 8, 10, 11, 12};
         const int suit = suits[i % 10], figure = 1000 * (1 + i % 3);
@@ -275,7 +275,7 @@ TEST(Hub, OtherScenesLeadToAGiftAndToTheCampaign)
     std::vector<Value> opened;
     watchCampaign(visit, opened);
     goToDNFDungeon(visit.game());
-    const Cell arrived = lordsCell(visit), portal = visit.part<MapObject>("portal_DUNGEON").getGirdPos();
+    const Cell arrived = lordsCell(visit), portal = visit.part<MapObject>("portal_DUNGEON").getGridPos();
     EXPECT_LE(std::max(std::abs(arrived.x - portal.x), std::abs(arrived.y - portal.y)), 10);
     EXPECT_EQ(opened.size(), 1u);
 

@@ -32,10 +32,10 @@ TEST(TownPlan, TheGridFollowsWhatIsDrawn)
         {"behind", {304, 400}, TRANSPARENT}, {"before", {304, 560}, NORMAL},
         {"island", {1040, 470}, NO_WALKING}, {"a circle is half as high as wide", {1040, 360}, NORMAL}};
     for (const auto& [what, place, state] : cases)
-        EXPECT_EQ(town.grid.at(town.grid.netPixel2Gird(place)), state) << what;
+        EXPECT_EQ(town.grid.at(town.grid.netPixel2Grid(place)), state) << what;
     ASSERT_GT(town.props.size(), 20u);
     for (const Prop& prop : town.props)
-        EXPECT_FALSE(town.grid.isWalkEnable(town.grid.netPixel2Gird(prop.at))) << prop.name;
+        EXPECT_FALSE(town.grid.isWalkEnable(town.grid.netPixel2Grid(prop.at))) << prop.name;
 }
 
 TEST(TownPlan, ABrokenOneIsRefused)
@@ -63,9 +63,9 @@ TEST(Camelot, EverybodyAndEveryGiftStandsInTheOpenAndCanBeReached)
     ASSERT_EQ(places.size(), 2u + 14 + 102);
     PathFinder finder(grid);
     for (const auto& [what, place] : places) {
-        const Cell cell = grid.netPixel2Gird({place.x, place.y});
+        const Cell cell = grid.netPixel2Grid({place.x, place.y});
         EXPECT_EQ(grid.at(cell), GridState::NORMAL) << what;
-        EXPECT_FALSE(finder.findPath(grid.netPixel2Gird({4376, 1381}), cell).empty()) << what;
+        EXPECT_FALSE(finder.findPath(grid.netPixel2Grid({4376, 1381}), cell).empty()) << what;
     }
 }
 

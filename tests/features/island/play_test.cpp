@@ -292,7 +292,7 @@ TEST(IslandPlay, WhoIsRaidedHearsOfItAndKnowsWhatHeHasLost)
     ResIslandMgr& islands = visit.get<ResIslandMgr>();
     const std::int64_t medals = islands.island.medal;
     int heard = 0;
-    visit.game().broadcast.onData(visit.game(), int(SOCKET_STP::ISL_ATTCKED), [&](const Value&) { ++heard; });
+    visit.game().broadcast.onData(visit.game(), int(SOCKET_STP::ISL_ATTACKED), [&](const Value&) { ++heard; });
     for (int hours = 0; hours < 40 && heard == 0; ++hours)
         visit.pass(3600);
     EXPECT_GT(heard, 0);

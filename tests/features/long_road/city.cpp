@@ -91,7 +91,7 @@ public:
 
 private:
     Town town() const { return city_.town(); }
-    bool isIdle(int slot) const { return !town().workAt(slot) && !town().buildingAt(slot); }
+    bool isIdle(int slot) const { return !town().workAt(slot) && !town().constructionAt(slot); }
 
     // Once a sitting, unless a task waits for it.
     bool isWorthIt(const Production& made) const

@@ -65,7 +65,7 @@ void takeTowers(Traveller& lord)
     const auto grid = lord.visit.device().packs.load(fmt::format("maps/{}_map.mpt", warMapId), WalkGrid::read).value();
     const auto walkTo = [&](int place, double seconds) {
         const WarMap::Dot& dot = *warMap(lord.tables()).find(place);
-        const Cell cell = grid.netPixel2Gird({dot.x, dot.y});
+        const Cell cell = grid.netPixel2Grid({dot.x, dot.y});
         war.actorMove({{float(cell.x), float(cell.y)}});
         lord.visit.pass(seconds);
     };

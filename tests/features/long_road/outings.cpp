@@ -54,7 +54,7 @@ bool strikeGuildBoss(Traveller& lord)
         lord.act("look for the boss", boss.getGroupActivityView);
     if (!boss.isUp() || boss.revives > lord.game().serverTime.now())
         return false;
-    duel(lord, "guild-boss", "the guild's boss", [&] { boss.chanllengeGuildBoss(); });
+    duel(lord, "guild-boss", "the guild's boss", [&] { boss.challengeGuildBoss(); });
     return true;
 }
 

@@ -166,7 +166,7 @@ TEST(NewAccount, theSecondStageSaysItsLinesInTurn)
 {
     Visit visit(Visit::Options{});
     playAsGuest(visit);
-    visit.game().user.enterPreGuidScene(2);
+    visit.game().user.enterPreGuideScene(2);
     for (const char* line : {"story_parley_1", "story_parley_2", "story_parley_3"}) {
         visit.waitFor(line, [&] { return visit.find(line) != nullptr; });
         visit.wait(0.3);
@@ -205,13 +205,13 @@ TEST(NewAccount, theSiegeLeadsThroughALostBattleToHisOwnCity)
             told += fmt::format("{}{} ", it.event.name, it.event.get<int>("result"));
         });
     playAsGuest(visit);
-    game.user.enterPreGuidScene();
+    game.user.enterPreGuideScene();
     visit.wait(4);
     LoginStoryMgr& story = visit.get<LoginStoryMgr>();
     story.startBoomAtkAndMoveMap();
     visit.wait(6);
     EXPECT_FLOAT_EQ(game.stage.timeFactor(), 0.2f);
-    game.user.enterPreGuidScene();
+    game.user.enterPreGuideScene();
     visit.wait(4);
     EXPECT_EQ(game.stage.timeFactor(), 1) << "who leaves in slow motion leaves it behind";
     EXPECT_EQ(std::exchange(told, ""), "EnterPreStCity0 PreCityMoveComplete0 EnterPreStCity0 PreCityMoveComplete0 ");

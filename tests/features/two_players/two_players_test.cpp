@@ -127,13 +127,13 @@ TEST(TwoPlayers, whoIsCarriedToAPortalIsSeenThere)
     Companion other(visit, "lord60");
     const Crowd& crowd = meetInHub(visit, other.game);
     const std::string him = other.game.user.uid();
-    const Cell before = crowd.find(him)->getGirdPos();
+    const Cell before = crowd.find(him)->getGridPos();
     bool isThere = false;
     HubPlace::current(other.game)->jumpToDungeon([&] { isThere = true; });
     visit.waitFor("the portal", [&] { return isThere; });
-    const Cell portal = dynamic_cast<CamelotScene&>(*other.game.scenes.getScene()).map().getLordActor()->getGirdPos();
+    const Cell portal = dynamic_cast<CamelotScene&>(*other.game.scenes.getScene()).map().getLordActor()->getGridPos();
     EXPECT_NE(portal, before);
-    visit.waitFor("him at the portal", [&] { return crowd.find(him)->getGirdPos() == portal; });
+    visit.waitFor("him at the portal", [&] { return crowd.find(him)->getGridPos() == portal; });
 }
 
 TEST(TwoPlayers, aCallToAGiftOfTheKingBringsTheOther)

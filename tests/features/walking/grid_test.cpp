@@ -71,9 +71,9 @@ TEST(WalkGrid, refusesFilesThatLie)
 TEST(WalkGrid, turnsPixelsIntoCellsAndBack)
 {
     const WalkGrid grid({1, 25, 10, 4, 3, 100, 30});
-    EXPECT_EQ(grid.pixel2Gird({0, 30}), (Cell{1, 1}));
-    EXPECT_EQ(grid.pixel2Gird({200, -50}), (Cell{4, 3}));
-    EXPECT_EQ(grid.netPixel2Gird({50, 10}), (Cell{2, 1})); // a border belongs to the cell before it
+    EXPECT_EQ(grid.pixel2Grid({0, 30}), (Cell{1, 1}));
+    EXPECT_EQ(grid.pixel2Grid({200, -50}), (Cell{4, 3}));
+    EXPECT_EQ(grid.netPixel2Grid({50, 10}), (Cell{2, 1})); // a border belongs to the cell before it
     EXPECT_EQ(grid.gird2Pixel({0, 0}), (Pixel{12.5f, 25}));
     EXPECT_EQ(grid.gird2NetPixel({2, 3}), (Pixel{37.5f, 25}));
 }
@@ -138,7 +138,7 @@ TEST(Paths, reachAllThatAFloodReachesWithoutTouchingAWall)
             const Pixel to = grid.gird2Pixel(turn);
             for (float part = 0; part < 1; part += 0.01f)
                 ASSERT_TRUE(
-                    grid.isWalkEnable(grid.pixel2Gird({std::lerp(from.x, to.x, part), std::lerp(from.y, to.y, part)})));
+                    grid.isWalkEnable(grid.pixel2Grid({std::lerp(from.x, to.x, part), std::lerp(from.y, to.y, part)})));
             from = to;
         }
     }

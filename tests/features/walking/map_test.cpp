@@ -84,7 +84,7 @@ TEST_F(Yard, aTapSendsTheLordRoundTheWallAndTheCameraWithHim)
     EXPECT_TRUE(visit.find("flag"));
     lord.movedTo.bind(map, [&](Cell cell) { EXPECT_TRUE(map.grid.isWalkEnable(cell)); });
     visit.wait(4);
-    EXPECT_EQ(lord.getGirdPos(), (Cell{28, 13}));
+    EXPECT_EQ(lord.getGridPos(), (Cell{28, 13}));
     EXPECT_EQ(lord.z(), 13);
     EXPECT_EQ(lord.figure().move(), "stand");
     EXPECT_FALSE(visit.find("flag"));
@@ -134,10 +134,10 @@ TEST_F(Yard, anObjectTakesItsTapsAndNamesAFreeCell)
     visit.tapAt(chest);
     visit.drag(chest, chest + Vec2{12, 0});
     EXPECT_THAT(tapped, ElementsAre(10001));
-    EXPECT_EQ(map.getLordActor()->getGirdPos(), (Cell{17, 13}));
+    EXPECT_EQ(map.getLordActor()->getGridPos(), (Cell{17, 13}));
     // The map itself forgives more.
     visit.drag({300, 100}, {315, 100});
-    EXPECT_NE(map.getLordActor()->getGirdPos(), (Cell{17, 13}));
+    EXPECT_NE(map.getLordActor()->getGridPos(), (Cell{17, 13}));
 
     for (int i = 0; i < 20; ++i)
         EXPECT_EQ(npc.getAreaPos(), (Cell{22, 13}));
@@ -177,7 +177,7 @@ TEST_F(Yard, aFullMapHidesWhoMattersLeast)
     EXPECT_FALSE(crowd.find("42")->visible());
     EXPECT_TRUE(crowd.find("late")->visible());
     crowd.onActorMove({.u = "42", .list = {{48, 48}, {1000, 80}}});
-    EXPECT_EQ(crowd.find("42")->getGirdPos(), (Cell{32, 3}));
+    EXPECT_EQ(crowd.find("42")->getGridPos(), (Cell{32, 3}));
 
     Settings& settings = visit.device().settings;
     settings.camelotOnlyGuild = true;
@@ -197,8 +197,8 @@ TEST_F(Yard, aFullMapHidesWhoMattersLeast)
     EXPECT_THAT(crowd.getActorList(), ElementsAre("1", "new"));
     EXPECT_EQ(map.getActorLayer().children().size(), 3u);
     EXPECT_EQ(crowd.find("1"), kept);
-    EXPECT_EQ(kept->getGirdPos(), (Cell{32, 3}));
-    EXPECT_EQ(map.getLordActor()->getGirdPos(), (Cell{17, 13}));
+    EXPECT_EQ(kept->getGridPos(), (Cell{32, 3}));
+    EXPECT_EQ(map.getLordActor()->getGridPos(), (Cell{17, 13}));
 }
 
 TEST_F(Yard, aMapOfTargetsSpeaksInCellsAndQueuesMoves)
@@ -220,8 +220,8 @@ TEST_F(Yard, aMapOfTargetsSpeaksInCellsAndQueuesMoves)
     visit.wait(8);
     EXPECT_THAT(passed, testing::Contains(Cell{24, 10}));
     EXPECT_TRUE(std::ranges::all_of(passed, [&](Cell cell) { return map.grid.isWalkEnable(cell); }));
-    EXPECT_EQ(other.getGirdPos(), (Cell{16, 10}));
-    EXPECT_EQ(map.getLordActor()->getGirdPos(), (Cell{15, 15}));
+    EXPECT_EQ(other.getGridPos(), (Cell{16, 10}));
+    EXPECT_EQ(map.getLordActor()->getGridPos(), (Cell{15, 15}));
     EXPECT_THROW(enter(game, {.mpt = "nowhere.mpt"}, {1, 1}), Error);
 }
 
@@ -300,7 +300,7 @@ TEST_F(Yard, twoPlayersSeeEachOtherThroughACutSocket)
     joinCamelot(his, [](auto&) {});
     const auto sees = [&](WalkingMap& map, const std::string& uid, Cell at) {
         visit.waitFor(
-            "the other", [&] { return map.crowd.find(uid) && map.crowd.find(uid)->getGirdPos() == at; }, 60);
+            "the other", [&] { return map.crowd.find(uid) && map.crowd.find(uid)->getGridPos() == at; }, 60);
     };
     sees(mine, him, {25, 8});
     sees(his, me, {17, 13});
@@ -399,7 +399,7 @@ TEST_F(Yard, theServerBelievesNoFrame)
     EXPECT_EQ(avatar->look(), (AvatarLook{.c = 1001, .wp = 1101}));
     for (const char* points : {"[]", "[[-1, 5]]", "[[70000, 5]]", "[1, 2]", "7", "[[200, 40]]"})
         line.sendMsg({{"stp", type(SOCKET_STP::CAMELOT_MOVE)}, {"pt", Value::parse(points)}});
-    visit.waitFor("the one good move", [&] { return avatar->getGirdPos() == Cell{7, 2}; });
+    visit.waitFor("the one good move", [&] { return avatar->getGridPos() == Cell{7, 2}; });
     mine.getActorLayer().onFrame([](float) {});
 }
 

@@ -25,7 +25,7 @@ TEST(GiantsTable, whereverSomebodyStandsHeCanGetAway)
     PathFinder finder(grid);
     const BossRules& rules = worldBossRules(tables);
     const auto cellOf = [&](const BossRules::Place& place) {
-        return grid.netPixel2Gird({float(place.at("x")), float(place.at("y"))});
+        return grid.netPixel2Grid({float(place.at("x")), float(place.at("y"))});
     };
     EXPECT_TRUE(grid.isWalkEnable(cellOf(rules.gate)));
     for (const auto& [number, place] : rules.pos_list) {
@@ -82,7 +82,7 @@ TEST(GiantsTable, twoLordsFightTheSameGiant)
     visit.waitFor("his absence", [&] { return mine.map().crowd.find(him) == nullptr; });
     his.login();
     visit.waitFor("his return", [&] { return mine.map().crowd.find(him) != nullptr; });
-    EXPECT_EQ(mine.map().crowd.find(him)->getGirdPos(), there);
+    EXPECT_EQ(mine.map().crowd.find(him)->getGridPos(), there);
 
     Owner listening;
     std::vector<BossHit> hits;

@@ -34,7 +34,7 @@ struct BattleArgs {
     bool isReplay = false;                    // the player only watches
     bool isPast = false;                      // and it was fought before
     bool autoFightLock = false;
-    std::string enemyName, guildeName; // for the kinds whose opponent is named
+    std::string enemyName, guildName; // for the kinds whose opponent is named
 
     // One of the two follows, once. Without them the player comes to his city.
     std::function<void(const BattleOutcome&)> ended; // when the victors have had their moment

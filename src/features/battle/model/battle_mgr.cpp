@@ -147,7 +147,7 @@ std::shared_ptr<LastBattle> UserBattleMgr::plan(const BattleReplay& replay) cons
 {
     auto battle =
         plan(BattleRequest{.order = {.battle_type = replay.battle_type, .map_id = replay.map_id}, .back = replay.back});
-    battle->enemyName = replay.enemyName, battle->guildeName = replay.guildeName;
+    battle->enemyName = replay.enemyName, battle->guildName = replay.guildName;
     battle->isHistory = true;
     return battle;
 }
@@ -249,7 +249,7 @@ void UserBattleMgr::show(std::shared_ptr<LastBattle> battle, bool isReplay)
                                           .isPast = last_->isPast,
                                           .autoFightLock = order.autoFightLock.value_or(false),
                                           .enemyName = last_->enemyName,
-                                          .guildeName = last_->guildeName,
+                                          .guildName = last_->guildName,
                                           .ended = [this, isReplay](auto& outcome) { battleEnd(outcome, isReplay); },
                                           .quit = [this] { quitBattleScene(); }});
 }

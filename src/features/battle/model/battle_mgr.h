@@ -37,7 +37,7 @@ struct BattleRequest {
 struct BattleReplay {
     BattleType battle_type = BattleType::pvpArena;
     Value start; // with its "replay"
-    std::string map_id, enemyName, guildeName;
+    std::string map_id, enemyName, guildName;
     std::function<void()> back;
 };
 
@@ -48,7 +48,7 @@ struct LastBattle {
     std::optional<sim::BattleStatistics> statistics;
     std::optional<BattleServerResult> result;
     std::optional<HarmRank> harmRank;
-    std::string enemyName, guildeName;
+    std::string enemyName, guildName;
     int watchedFrom = ownCamp; // the enemy's camp for an attack on the player
     bool isHistory = false;    // it was fought some other time
     bool isPast = false;       // he, or somebody else, has seen it before

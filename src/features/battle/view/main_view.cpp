@@ -95,7 +95,7 @@ void BattleMainView::connectField()
     });
     field_->skillBlocked.bind(*this, [this](Team view, double seconds) {
         if (SkillButtonView* button = buttonOf(view.team))
-            button->setUnabled(seconds);
+            button->setDisabled(seconds);
     });
     field_->buffChanged.bind(*this, [this](Team view, const sim::BuffRow& buff, int change) {
         buffIcons_[view.isOwn()]->change(view.team, buff.buffId, change);

@@ -36,7 +36,7 @@ std::optional<BattleOpponent> opponentOf(const BattleArgs& args, const BattleKin
         return std::nullopt;
     if (kind.opponent == named) {
         opponent->name = args.enemyName;
-        opponent->gName = args.guildeName;
+        opponent->gName = args.guildName;
     } else if (ofOther("names").is_string()) {
         opponent->name = ofOther("names");
     }

@@ -49,7 +49,7 @@ SkillButtonView::SkillButtonView(const sim::BattleTeam& shown, EffectKit& kit)
     update(0, false);
 }
 
-void SkillButtonView::setUnabled(double seconds)
+void SkillButtonView::setDisabled(double seconds)
 {
     blockedFor_ = seconds > 0 ? std::max(blockedFor_, static_cast<float>(seconds)) : 0;
 }

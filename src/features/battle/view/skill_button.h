@@ -24,7 +24,7 @@ public:
 
     bool isBlocked() const { return !team.hasHero() || team.invalid || team.noSkill > 0; }
     // Counts the seconds for which he is kept from his skill; 0 ends that.
-    void setUnabled(double seconds);
+    void setDisabled(double seconds);
     void skillExplosion();
     // Says that the skill would reach nobody.
     void tips();

@@ -218,7 +218,7 @@ void ChatMgr::take(const std::vector<ChatRecord>& notices)
     }
     add(CHAT_CHANNEL_TYPE::WORLD, notices);
     std::ranges::stable_sort(headlines_, {}, &ChatRecord::priority);
-    headlines_.resize(std::min(headlines_.size(), CHAT_MAX_STROE_MSG));
+    headlines_.resize(std::min(headlines_.size(), CHAT_MAX_STORE_MSG));
     keepNewest(known_, mostHeadlines);
 }
 
@@ -266,8 +266,8 @@ void ChatMgr::onLinkClicked(const ChatRecord& record)
 
 std::string ChatMgr::whyNot(CHAT_CHANNEL_TYPE to) const
 {
-    if (game.get<UserLordMgr>().lord.lv < CAHT_SEND_LIMIT_LV)
-        return tr("chat_tips3", CAHT_SEND_LIMIT_LV);
+    if (game.get<UserLordMgr>().lord.lv < CHAT_SEND_LIMIT_LV)
+        return tr("chat_tips3", CHAT_SEND_LIMIT_LV);
     return to == CHAT_CHANNEL_TYPE::GUILD && game.user.gid == 0 ? "chat_tips4" : "";
 }
 

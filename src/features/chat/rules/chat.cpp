@@ -33,7 +33,7 @@ std::size_t addMessages(std::vector<ChatRecord>& held, const std::vector<ChatRec
         if (std::ranges::find(held, record) == held.end())
             held.push_back(record);
     std::ranges::stable_sort(held, {}, &ChatRecord::mtime);
-    keepNewest(held, CHAT_MAX_STROE_MSG);
+    keepNewest(held, CHAT_MAX_STORE_MSG);
     return std::size_t(std::ranges::count_if(
         held, [&](const ChatRecord& record) { return std::ranges::find(before, record) == before.end(); }));
 }

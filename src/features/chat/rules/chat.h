@@ -101,8 +101,8 @@ struct ChatRecord {
 std::size_t addMessages(std::vector<ChatRecord>& held, const std::vector<ChatRecord>& batch);
 
 // Who talks needs this level, and may say so much so often.
-inline constexpr int CAHT_SEND_LIMIT_LV = 5, CHAT_SEND_LIMIT_SECOND = 3;
-inline constexpr std::size_t CHAT_MAX_LENGTH = 60, CHAT_MAX_STROE_MSG = 30; // letters; messages of a channel
+inline constexpr int CHAT_SEND_LIMIT_LV = 5, CHAT_SEND_LIMIT_SECOND = 3;
+inline constexpr std::size_t CHAT_MAX_LENGTH = 60, CHAT_MAX_STORE_MSG = 30; // letters; messages of a channel
 
 // One notice of a kind.
 struct NoticeRow {

@@ -43,7 +43,7 @@ public:
         setTitleName(text.title);
         label("content").setString(text.content);
         button("invite").setLabelString(text.btn_key).onClicked([this] {
-            game.device.platform->invateFriend(Value::object());
+            game.device.platform->inviteFriend(Value::object());
         });
         part<Node>("told").visible(false);
         game.get<MailMgr>().getFriend({}, *this, [this](const Friends& all) {

@@ -445,7 +445,7 @@ void CityMgr::sendGetUserSoldierMsgToServer()
     inside_->send.getUserSoldier();
 }
 
-void CityMgr::requestInsituteData()
+void CityMgr::requestInstituteData()
 {
     inside_->send.techView();
 }

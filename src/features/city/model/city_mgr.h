@@ -9,15 +9,15 @@ namespace vq
 // Events of the city on the bus, besides those of PlotEvent.
 namespace CityEvent
 {
-inline constexpr const char* BUILDING_BUILD = "BUILDING_BUILD";    // building: its kind, build_idu, lv
-inline constexpr const char* BUILDING_LVUP = "BUILDING_LVUP";      // the same
-inline constexpr const char* TECHOLOGY_UNLOCK = "techologyUnlock"; // id
-inline constexpr const char* TECHOLOGY_LVUP = "techologyLvUp";     // id, lv
-inline constexpr const char* SOLDIER_LV_UP = "soldierLvUp";        // id, lv
-inline constexpr const char* START_CURE = "START_CURE";            //
-inline constexpr const char* TRAIN_SOLDIER = "TRAIN_SOLDIER";      // id, num: they have joined the army
-inline constexpr const char* COLLECT_RES = "COLLECT_RES";          //
-inline constexpr const char* USE_ALTAR = "USE_ALTAR";              // experience was poured
+inline constexpr const char* BUILDING_BUILD = "BUILDING_BUILD";     // building: its kind, build_idu, lv
+inline constexpr const char* BUILDING_LVUP = "BUILDING_LVUP";       // the same
+inline constexpr const char* TECHNOLOGY_UNLOCK = "techologyUnlock"; // id
+inline constexpr const char* TECHNOLOGY_LVUP = "techologyLvUp";     // id, lv
+inline constexpr const char* SOLDIER_LV_UP = "soldierLvUp";         // id, lv
+inline constexpr const char* START_CURE = "START_CURE";             //
+inline constexpr const char* TRAIN_SOLDIER = "TRAIN_SOLDIER";       // id, num: they have joined the army
+inline constexpr const char* COLLECT_RES = "COLLECT_RES";           //
+inline constexpr const char* USE_ALTAR = "USE_ALTAR";               // experience was poured
 }
 
 // What "view.UseItemView" is opened with: the items of a type, for what is short or for a job.
@@ -103,7 +103,7 @@ public:
     // Asks for the city and its soldiers anew: on a later visit, after a battle, back from the background.
     void refresh();
     void sendGetUserSoldierMsgToServer();
-    void requestInsituteData();
+    void requestInstituteData();
     void requestSoldierAddition();
     // What research and the lord add to each kind of soldiers, by property.
     BindableArray<std::map<std::string, double>> additions;

@@ -169,7 +169,7 @@ void JobWatch::ended(const Job& job)
     case JobKind::soldierUpgrade:
         return tell(CityEvent::SOLDIER_LV_UP, risen);
     case JobKind::research:
-        return tell(CityEvent::TECHOLOGY_LVUP, risen);
+        return tell(CityEvent::TECHNOLOGY_LVUP, risen);
     case JobKind::cure:
     case JobKind::composition:
         return;
@@ -190,7 +190,7 @@ void JobWatch::tellOfUnlocks()
     const std::vector<std::string> open = unlockedTechnologies(city_.town()), before = std::exchange(unlocked_, open);
     for (const std::string& id : open)
         if (std::ranges::count(before, id) == 0)
-            tell(CityEvent::TECHOLOGY_UNLOCK, {{"id", id}});
+            tell(CityEvent::TECHNOLOGY_UNLOCK, {{"id", id}});
 }
 
 void JobWatch::tell(const char* event, Value fields) const

@@ -54,6 +54,6 @@ inline constexpr Agreed<Evaluation> evaluate{"UserAction.statIos"};
 namespace vq::push
 {
 
-inline constexpr AgreedPush<std::map<std::string, IslandAttack>> islandAttacked{SOCKET_STP::ISL_ATTCKED};
+inline constexpr AgreedPush<std::map<std::string, IslandAttack>> islandAttacked{SOCKET_STP::ISL_ATTACKED};
 
 }

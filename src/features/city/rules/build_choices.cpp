@@ -16,7 +16,7 @@ std::vector<BuildChoice> choicesFor(const Town& town, SlotType type)
             continue;
         const std::string& kind = row.build_id;
         const auto leftAt = [&](int level) { return town.tables.getBuildingLimitNum(level, kind) - standing[kind]; };
-        const int opens = town.tables.getUnlocklv(kind);
+        const int opens = town.tables.getUnlockLv(kind);
         if (leftAt(castle) > 0)
             choices.push_back({kind, opens <= castle ? 1 : opens, row.lord_lv, leftAt(castle)});
         else if (const int next = town.tables.getNextCanBuildLv(castle, kind); next > castle)

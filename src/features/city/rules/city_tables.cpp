@@ -75,7 +75,7 @@ const RecruitRow* CityTables::recruit(std::string_view id, int lv) const
     return levelRow(recruits, id, lv);
 }
 
-int CityTables::getUnlocklv(std::string_view kind) const
+int CityTables::getUnlockLv(std::string_view kind) const
 {
     for (int lv = 1; const BuildingRow* castle = building(BuildId::castle, lv); ++lv)
         if (std::ranges::count(castle->effect.unlock_build, kind) > 0)

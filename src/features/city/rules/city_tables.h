@@ -258,7 +258,7 @@ struct CityTables {
     const RecruitRow* recruit(std::string_view id, int lv = 1) const;
 
     // The castle level that opens a kind of building; 1 when none names it.
-    int getUnlocklv(std::string_view kind) const;
+    int getUnlockLv(std::string_view kind) const;
     // How many of a kind may stand, and the next castle level that allows more.
     int getBuildingLimitNum(int castleLv, const std::string& kind) const;
     int getNextCanBuildLv(int castleLv, const std::string& kind) const;

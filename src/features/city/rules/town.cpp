@@ -84,7 +84,7 @@ void waitFor(Plan& plan, const std::optional<Job>& job, bool inHouse = false)
 // No building does its work while the builders are at it.
 void waitForBuilders(const Town& town, Plan& plan, int slot)
 {
-    waitFor(plan, town.buildingAt(slot), true);
+    waitFor(plan, town.constructionAt(slot), true);
 }
 
 }
@@ -146,7 +146,7 @@ bool Town::slotIsOpen(int slot) const
 
 int Town::leftToBuild(const std::string& kind) const
 {
-    if (tables.getUnlocklv(kind) > castleLv())
+    if (tables.getUnlockLv(kind) > castleLv())
         return 0;
     const auto standing =
         std::ranges::count_if(city.building_list, [&](const auto& entry) { return entry.second.build_id == kind; });
@@ -226,7 +226,7 @@ ExpPool Town::emptyPool() const
             (now < vip.until ? vip.add_exp_speed : vip.plainExpSpeed) + rate(TechType::expPool)};
 }
 
-std::optional<Job> Town::buildingAt(int slot) const
+std::optional<Job> Town::constructionAt(int slot) const
 {
     const auto* crew = crewAt(*this, slot);
     const Building* building = at(slot);
@@ -261,7 +261,7 @@ std::optional<Job> Town::workAt(int slot) const
 
 std::optional<Job> Town::job(JobKind kind, int slot) const
 {
-    const auto found = kind == JobKind::build ? buildingAt(slot) : workAt(slot);
+    const auto found = kind == JobKind::build ? constructionAt(slot) : workAt(slot);
     return found && found->kind == kind ? found : std::nullopt;
 }
 
@@ -278,7 +278,7 @@ std::vector<Job> Town::getTimeQueue() const
 {
     std::vector<Job> works;
     for (const auto& [number, queue] : city.queue)
-        if (const auto work = buildingAt(queue.build_idu); work && work->queue == number)
+        if (const auto work = constructionAt(queue.build_idu); work && work->queue == number)
             works.push_back(*work);
     return works;
 }

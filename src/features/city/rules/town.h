@@ -83,7 +83,7 @@ struct Town {
     ExpPool emptyPool() const;
 
     // Jobs: the builders' while they work there, and the building's own until it is over and collected.
-    std::optional<Job> buildingAt(int slot) const;
+    std::optional<Job> constructionAt(int slot) const;
     std::optional<Job> workAt(int slot) const;
     std::optional<Job> job(JobKind kind, int slot) const;
     std::vector<Job> jobs() const;

@@ -261,7 +261,7 @@ void demolish(Ledger& me, const AtSlot& order)
 {
     const Town town = townOf(me);
     me.require(me.need(town.rowAt(order.build_idu)).type == SlotType::resources);
-    me.require(!town.buildingAt(order.build_idu), busy);
+    me.require(!town.constructionAt(order.build_idu), busy);
     me.mine<City>().building_list.remove(order.build_idu);
 }
 

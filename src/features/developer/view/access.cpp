@@ -40,7 +40,7 @@ public:
     void show(const ViewArgs& args) override { access_ = args.as<Access>(); }
 
 private:
-    bool vertify() const
+    bool verify() const
     {
         const std::string &typed = part<QETextInput>("code").getText(), &code = game.device.config.GM_ACCESS_CODE;
         return access_.anyCase ? inCapitals(typed) == inCapitals(code) : typed == code;
@@ -50,7 +50,7 @@ private:
     {
         if (part<QETextInput>("code").getText().empty())
             return game.prompts->showMsg("gm_code_missing");
-        if (!vertify())
+        if (!verify())
             return game.prompts->showMsg("gm_code_wrong");
         const auto granted = std::move(access_.granted);
         closeView();

@@ -48,7 +48,7 @@ public:
     const Request<action::combineFairies> spriteCombine;
     const Request<action::wearFairy> setHeroFairy;
     const Request<action::takeOffFairy> unSetHeroFairy;
-    const Request<action::moveFairy> changeFairyPostion{*this};
+    const Request<action::moveFairy> changeFairyPosition{*this};
     const Request<action::exchangeFairy> exchangeFairy;
 
     // ---- The windows

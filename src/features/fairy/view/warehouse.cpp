@@ -33,7 +33,7 @@ public:
     void build() override
     {
         sheet_ = &add<FairySheet>();
-        sheet_->registStateChange([this](const QEDrag::Event& event) { return hear(event); });
+        sheet_->registerStateChange([this](const QEDrag::Event& event) { return hear(event); });
         for (int slot = 1; slot <= fairySlots; ++slot) {
             sheet_->addDragItem(seatOf(slot), makeIcon(), onHero).index = slot;
             part<Node>(fmt::format("slot_{}", slot)).onClick([this, slot](const Touch&) { tellWhatOpens(slot); });
@@ -227,7 +227,7 @@ private:
     void dropFromHero(const QEDragItem& from, const Fairy& fairy, const QEDragItem& to)
     {
         if (to.group == onHero && isOpen(to.index) && !worn(to.index))
-            fairies_.changeFairyPostion({hero_, from.index, to.index});
+            fairies_.changeFairyPosition({hero_, from.index, to.index});
         else if (fairies_.fairies.hasRoom())
             fairies_.unSetHeroFairy({hero_, from.index, fairy.idu});
         else

@@ -84,7 +84,7 @@ void FormationMgr::confirm(const SetFormation& asked, const FormationSaved& save
         }
     confirmed.raise(asked);
     if (asked.type == FormationProxyType::PRESET)
-        game.events.dispatchEvent({EVENT_PERSET_FMT_CHANGE, {{"fmt_type", asked.type}, {"data", writeRecord(saved)}}});
+        game.events.dispatchEvent({EVENT_PRESET_FMT_CHANGE, {{"fmt_type", asked.type}, {"data", writeRecord(saved)}}});
 }
 
 }

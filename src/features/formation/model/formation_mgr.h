@@ -10,7 +10,7 @@ namespace vq
 {
 
 // On the bus after a preset was saved, with fmt_type and data.
-inline constexpr const char* EVENT_PERSET_FMT_CHANGE = "EVENT_PERSET_FMT_CHANGE";
+inline constexpr const char* EVENT_PRESET_FMT_CHANGE = "EVENT_PERSET_FMT_CHANGE";
 
 // What a formation screen is opened with. One that only saves needs nothing, one before a battle these two:
 //

@@ -11,7 +11,7 @@ FormationBoard::FormationBoard(Game& game, Lineup& lineup, FormationAreaPanel& a
         item.index = slot;
         item.lit = [&area, slot](bool over) { area.light(slot, over); };
     }
-    registStateChange([this](const Event& event) { return hear(event); });
+    registerStateChange([this](const Event& event) { return hear(event); });
     lineup.edited.bind(*this, [this] { refresh(); });
     refresh();
 }

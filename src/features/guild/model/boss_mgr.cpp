@@ -105,7 +105,7 @@ void GuildBossMgr::awaitEnd()
     });
 }
 
-void GuildBossMgr::chanllengeGuildBoss()
+void GuildBossMgr::challengeGuildBoss()
 {
     if (isKnown_ && isUp())
         fight();

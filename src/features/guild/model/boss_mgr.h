@@ -29,7 +29,7 @@ public:
     // The level that comes after the last one summoned.
     int getGBossLv() const;
     // Leads to the formation and into the battle, once it is known whether there is a boss.
-    void chanllengeGuildBoss();
+    void challengeGuildBoss();
 
     const Request<action::viewGuildBoss> getGroupActivityView;
     const Request<action::summonGuildBoss> summonGroupBoss;

@@ -60,7 +60,7 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
           news.raise("goddess_helpAllmembers");
           game.events.dispatchEvent({HELP_ALLY, {{"num", count}}});
       }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
-      lvUpGodness(*this, {.done = [this](auto&, const GoddessRaised& it) {
+      lvUpGoddess(*this, {.done = [this](auto&, const GoddessRaised& it) {
           change([&](GuildHelp& now) {
               now.god_lv = it.god_lv.value_or(now.god_lv), now.god_exp = it.god_exp.value_or(now.god_exp);
           });

@@ -34,7 +34,7 @@ public:
     const Request<action::helpMember> helpOne;
     const Request<action::helpAllMembers> helpAll;
     const Request<action::viewHelpLog> checkHelpLog{*this};
-    const Request<action::raiseGoddess> lvUpGodness;
+    const Request<action::raiseGoddess> lvUpGoddess;
 
 private:
     void onLogin(const LoginBlocks& blocks, Hold ready) override;

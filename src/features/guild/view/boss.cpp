@@ -46,7 +46,7 @@ public:
                 lines.push_back(fmt::format("union_activity_tips{}", line));
             showRules(game, lines);
         });
-        button("fight").onClicked([this] { bosses_.chanllengeGuildBoss(); });
+        button("fight").onClicked([this] { bosses_.challengeGuildBoss(); });
         button("revive").onClicked([this] { revive(); });
         for (int bracket = 1; bracket <= rankBrackets; ++bracket)
             button(fmt::format("rank_{}", bracket)).onClicked([this, bracket] {
@@ -275,7 +275,7 @@ void registerGuildBoss(Features& features)
     features.view<GuildBossRankRewardView>(GuildBossMgr::RANK_REWARD);
     features.view<GuildBossHarmView>(GuildBossMgr::HARM);
     features.target("func_guild_boss_fight",
-                    [](Game& game, const Value&) { game.get<GuildBossMgr>().chanllengeGuildBoss(); });
+                    [](Game& game, const Value&) { game.get<GuildBossMgr>().challengeGuildBoss(); });
     features.target("view_guildBoss",
                     forMembers([](Game& game) { game.get<GuildBossMgr>().openView(GuildBossMgr::BOSS); }));
 }

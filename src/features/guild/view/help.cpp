@@ -125,7 +125,7 @@ private:
                             .promptKey = "unionGod_upgrade_prompt_key",
                             .about = helps_.help->god_lv};
         };
-        spendDiamonds(game, offer, *this, [this] { helps_.lvUpGodness(); });
+        spendDiamonds(game, offer, *this, [this] { helps_.lvUpGoddess(); });
     }
 
     GuildHelpMgr& helps_;

@@ -63,7 +63,7 @@ public:
     const Request<action::voteForWarHour> setVoteToServer{*this};
     const Request<action::viewWarriors> checkWarriors{*this};
     const Request<action::chooseWarriors> setWarriors{*this}; // no window offers it
-    const Request<action::removeWarrior> setKickeGame{*this};
+    const Request<action::removeWarrior> setKickGame{*this};
     // Opens the standings. Those of a war that is over come once, in place of any that are open.
     void setRanking(bool isOver);
     struct Standings {

@@ -30,7 +30,7 @@ public:
           field_(room.add<MiniMap>(map_, ground(), Size{large, large}))
     {
         field_.anchor(1, 1).name("field");
-        field_.tapped.bind(field_, [this](Vec2 point) { map_.playerRunTo(map_.pixel2Gird(point)); });
+        field_.tapped.bind(field_, [this](Vec2 point) { map_.playerRunTo(map_.pixel2Grid(point)); });
         const auto& towers = war_.field.towers;
         for (const auto& [id, tower] : towers)
             markTower(id, tower);
@@ -355,7 +355,7 @@ private:
     void leave()
     {
         outBySelf_ = true;
-        war_.setKickeGame(
+        war_.setKickGame(
             {}, *this, [this](auto&) { onPlayerLeave(); }, [this] { outBySelf_ = false; });
     }
 

@@ -88,7 +88,7 @@ void GuildWarScene::onExit()
 Cell GuildWarScene::cellOf(int place) const
 {
     const WarMap::Dot* dot = warMap(game.device.tables).find(place);
-    return dot ? map_.grid.netPixel2Gird({dot->x, dot->y}) : Cell{1, 1};
+    return dot ? map_.grid.netPixel2Grid({dot->x, dot->y}) : Cell{1, 1};
 }
 
 GuildWarActor* GuildWarScene::actorOf(const std::string& uid) const
@@ -139,14 +139,14 @@ void GuildWarScene::followLords()
                 if (!actor->isPlayer)
                     actor->change(lord.look());
             }
-        map_.lookAtGird(map_.getLordActor()->getGirdPos(), 0);
+        map_.lookAtGrid(map_.getLordActor()->getGridPos(), 0);
     });
     war_.field.moved.bind(*this, [this](const ActorMove& move) { map_.crowd.onActorMove(move); });
     war_.field.jumped.bind(*this, [this, me](const std::string& uid, MapPoint to) {
         if (GuildWarActor* actor = actorOf(uid))
             actor->mapMoveTo(map_.fromWire(to));
         if (uid == me)
-            map_.lookAtGird(map_.fromWire(to), 0);
+            map_.lookAtGrid(map_.fromWire(to), 0);
     });
 }
 
@@ -243,7 +243,7 @@ void GuildWarScene::goTo(Cell stop, std::function<void()> then)
     const CamelotActor& lord = *map_.getLordActor();
     if (lord.isDead())
         return;
-    if (findWalkablePath(map_.grid, lord.getGirdPos(), stop) == lord.getGirdPos())
+    if (findWalkablePath(map_.grid, lord.getGridPos(), stop) == lord.getGridPos())
         return then();
     map_.playerRunTo(stop, std::move(then));
 }
@@ -261,7 +261,7 @@ void GuildWarScene::takeTaps()
 {
     const auto on = [this](const char* event, auto step) { game.events.addTaskListener(*this, event, step); };
     const auto beside = [this](Cell thing) {
-        return approachCell(map_.grid, map_.getLordActor()->getGirdPos(), thing);
+        return approachCell(map_.grid, map_.getLordActor()->getGridPos(), thing);
     };
     on(GuildTower::EVENT_ON_CLICK, [this, beside](const TaskEvent& tap) {
         const int tower = tap.event.get<int>("tower");
@@ -291,14 +291,14 @@ void GuildWarScene::takeTaps()
             const Cell landing = cellOf(landingOf(group));
             war_.actorJump(landing, [this, landing] {
                 map_.getLordActor()->mapMoveTo(landing);
-                map_.lookAtGird(landing);
+                map_.lookAtGrid(landing);
             });
         });
     });
     on(GuildWarActor::EVENT_ON_CLICK, [this](const TaskEvent& tap) {
         const std::string uid = tap.event.get<std::string>("actor");
         if (const GuildWarActor* actor = actorOf(uid))
-            goTo(actor->getGirdPos(), [this, uid, at = actor->getGirdPos()] { attack(uid, at); });
+            goTo(actor->getGridPos(), [this, uid, at = actor->getGridPos()] { attack(uid, at); });
     });
 }
 
@@ -309,7 +309,7 @@ void GuildWarScene::attack(const std::string& uid, Cell seenAt)
     const WarField::Lord* foe = war_.field.lords.find(uid);
     const WarField::Lord* own = war_.field.lords.find(game.user.uid());
     if (!actor || !foe || !own || war_.getState() != GuildWarMgr::STATE_LOGIN ||
-        squaredDistance(actor->getGirdPos(), seenAt) >= withinReach)
+        squaredDistance(actor->getGridPos(), seenAt) >= withinReach)
         return;
     if (foe->gid == own->gid)
         game.prompts->showMsg("group_war_1003");
@@ -342,7 +342,7 @@ void GuildWarScene::watch(const WarFight& fight, const std::string& foe, int cam
     game.get<UserBattleMgr>().playBack({.battle_type = BattleType::pvpGuildwar,
                                         .start = parseOutside(fight.battleData),
                                         .enemyName = other ? other->n : "",
-                                        .guildeName = other ? other->g : ""});
+                                        .guildName = other ? other->g : ""});
 }
 
 void GuildWarScene::tellKill(const WarKill& kill)

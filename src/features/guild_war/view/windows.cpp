@@ -49,7 +49,7 @@ private:
         row.part<QEPlayerHead>("head").show(game, member, member.online != 1);
         row.button("remove")
             .onClicked([this, uid, key = row.key()] {
-                war_.setKickeGame({uid}, *this, [this, key](auto&) {
+                war_.setKickGame({uid}, *this, [this, key](auto&) {
                     places_.remove(std::stoi(key));
                     label("nobody").visible(places_.empty());
                 });

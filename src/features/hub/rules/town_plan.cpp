@@ -147,7 +147,7 @@ private:
 
     void eachCell(Pixel from, Pixel to, FunctionRef<void(Cell, Pixel)> step) const
     {
-        const Cell first = grid_.netPixel2Gird(from), last = grid_.netPixel2Gird(to);
+        const Cell first = grid_.netPixel2Grid(from), last = grid_.netPixel2Grid(to);
         for (int x = first.x; x <= last.x; ++x)
             for (int y = first.y; y <= last.y; ++y)
                 step({x, y}, grid_.gird2NetPixel({x, y}));
@@ -183,7 +183,7 @@ private:
     void strew(const PropRow& row)
     {
         const auto fits = [&](float x, float y) {
-            const Soil* soil = soilAt(grid_.netPixel2Gird({x, y}));
+            const Soil* soil = soilAt(grid_.netPixel2Grid({x, y}));
             return soil && soil->name == row.on;
         };
         const float gap = row.clear;
@@ -217,7 +217,7 @@ private:
         const float unit = kitUnit * prop.size, radius = kind.round * unit + elbowRoom;
         const float u = kind.foot[0] * unit / 2 + elbowRoom / 2, v = kind.foot[1] * unit / 2 + elbowRoom / 2;
         const float reach = std::max(radius, u + v);
-        const Cell own = grid_.netPixel2Gird(prop.at);
+        const Cell own = grid_.netPixel2Grid(prop.at);
         eachCell({prop.at.x - reach, prop.at.y - reach}, {prop.at.x + reach, prop.at.y + reach},
                  [&](Cell cell, Pixel at) {
                      const float dx = at.x - prop.at.x, dy = at.y - prop.at.y;
@@ -241,9 +241,9 @@ private:
     // So that every tap finds a way.
     WalkGrid reachable() const
     {
-        std::vector<Cell> hearts{grid_.netPixel2Gird({plan_.heart[0], plan_.heart[1]})};
+        std::vector<Cell> hearts{grid_.netPixel2Grid({plan_.heart[0], plan_.heart[1]})};
         for (const Place& heart : plan_.hearts)
-            hearts.push_back(grid_.netPixel2Gird({heart[0], heart[1]}));
+            hearts.push_back(grid_.netPixel2Grid({heart[0], heart[1]}));
         WalkGrid reached(grid_.info(), GridState::NO_WALKING);
         for (const Cell cell : grid_.reachableFrom(std::move(hearts)))
             reached.set(cell, grid_.at(cell));

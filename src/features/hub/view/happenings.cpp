@@ -50,7 +50,7 @@ int Robots::anyGoal(int first, int besides) const
 Cell Robots::beside(int goal) const
 {
     const MapObject& place = *goals_.at(goal);
-    const std::vector<Cell> free = map_.grid.freeAround(place.getGirdPos(), 3, 5);
+    const std::vector<Cell> free = map_.grid.freeAround(place.getGridPos(), 3, 5);
     return goal == portalGoal || free.empty() ? place.getAreaPos()
                                               : free[std::size_t(anyFrom(0, int(free.size()) - 1))];
 }
@@ -84,7 +84,7 @@ void Robots::decide(CamelotActor& robot, int here)
         --count_;
         checkRobotNum();
     };
-    robot.mapRunPath2(map_.findPath(robot.getGirdPos(), beside(goal)), {.done = arrive});
+    robot.mapRunPath2(map_.findPath(robot.getGridPos(), beside(goal)), {.done = arrive});
 }
 
 void Robots::checkRobotNum()

@@ -51,17 +51,17 @@ void CamelotScene::initPeopleAndPortals()
 {
     for (const auto& [id, row] : game.device.tables.get<NpcRow>())
         if (const int npc = std::stoi(id); row.castle == NpcRow::hub) {
-            const Cell cell = map_.grid.netPixel2Gird({row.pos.x, row.pos.y});
+            const Cell cell = map_.grid.netPixel2Grid({row.pos.x, row.pos.y});
             people_[npc] = &map_.place<CamelotNPC>(cell, npc, row);
         }
     for (const auto& [key, point] :
          {std::pair{CamelotPortal::DUNGEON, dungeonPortal}, {CamelotPortal::CITY, cityPortal}}) {
-        portals_[key] = &map_.place<CamelotPortal>(map_.pixel2Gird(point), key);
+        portals_[key] = &map_.place<CamelotPortal>(map_.pixel2Grid(point), key);
         portals_[key]->mapMoveToPixel(point);
     }
     if (game.get<CommunicateUIMgr>().tracked->guideOver || game.unlocks.reaches(Fact::taskDone, 1, swordTask))
         return;
-    stone_ = &map_.place<CamelotLostSword>(map_.pixel2Gird(SWORD_STONE_POS), game.get<CamelotMgr>().getLordInfo().wp);
+    stone_ = &map_.place<CamelotLostSword>(map_.pixel2Grid(SWORD_STONE_POS), game.get<CamelotMgr>().getLordInfo().wp);
     stone_->mapMoveToPixel(SWORD_STONE_POS);
 }
 
@@ -96,7 +96,7 @@ void CamelotScene::initRobots()
 std::optional<Cell> CamelotScene::giftCell(int pid) const
 {
     const GiftPoint* point = game.device.tables.get<GiftPoint>().find(std::to_string(pid));
-    return point ? std::optional(map_.grid.netPixel2Gird({point->x, point->y})) : std::nullopt;
+    return point ? std::optional(map_.grid.netPixel2Grid({point->x, point->y})) : std::nullopt;
 }
 
 void CamelotScene::initGift()
@@ -147,8 +147,8 @@ void CamelotScene::onExit()
 {
     if (const CamelotActor* lord = map_.getLordActor()) {
         // Who has been sent to fight comes back to whoever has sent him, not to the portal.
-        const Cell here = lord->getGirdPos();
-        const bool wasFetched = setOutFrom_ && here == portals_.at(CamelotPortal::DUNGEON)->getGirdPos();
+        const Cell here = lord->getGridPos();
+        const bool wasFetched = setOutFrom_ && here == portals_.at(CamelotPortal::DUNGEON)->getGridPos();
         const Cell back = wasFetched ? *setOutFrom_ : here;
         game.get<HubMgr>().lastCell = {back.x, back.y};
     }
@@ -164,11 +164,11 @@ void CamelotScene::setBackgroundVisible(bool seen)
 void CamelotScene::goTo(Cell stop, int near, bool showFindPath, Then then)
 {
     CamelotActor& lord = *map_.getLordActor();
-    const int across = lord.getGirdPos().x - stop.x, down = lord.getGirdPos().y - stop.y;
+    const int across = lord.getGridPos().x - stop.x, down = lord.getGridPos().y - stop.y;
     if (across * across + down * down <= near) {
         // Or what he was running to would open too.
         if (lord.getState() == CamelotActor::STATE_RUN) {
-            lord.mapMoveTo(lord.getGirdPos());
+            lord.mapMoveTo(lord.getGridPos());
             tellWhereHeStands();
         }
         return then();
@@ -226,7 +226,7 @@ void CamelotScene::runToGiftWithPid(int pid, Then onReady, bool showFindPath)
 // Or the others would see him run on, or stay where he was.
 void CamelotScene::tellWhereHeStands()
 {
-    map_.actorMove.raise({map_.toWire(map_.getLordActor()->getGirdPos())});
+    map_.actorMove.raise({map_.toWire(map_.getLordActor()->getGridPos())});
 }
 
 // No tap sends him elsewhere while he vanishes.
@@ -242,8 +242,8 @@ void CamelotScene::transfer(Cell to, Then then)
 
 void CamelotScene::jumpToDungeon(Then then)
 {
-    setOutFrom_ = map_.getLordActor()->getGirdPos();
-    transfer(portals_.at(CamelotPortal::DUNGEON)->getGirdPos(), std::move(then));
+    setOutFrom_ = map_.getLordActor()->getGridPos();
+    transfer(portals_.at(CamelotPortal::DUNGEON)->getGridPos(), std::move(then));
 }
 
 void CamelotScene::jumpToNpc(int npc)

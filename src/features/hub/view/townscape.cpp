@@ -209,7 +209,7 @@ private:
         const PropKind& kind = *each.prop.kind;
         Node& sprite = (kind.flat ? *this : map_.getActorLayer()).add<Sprite>(pictureOf(each.prop));
         sprite.anchor(feet).pos(feetOf(each.prop)).setScale(scaleOf(each.prop));
-        sprite.z(map_.grid.netPixel2Gird(each.prop.at).y);
+        sprite.z(map_.grid.netPixel2Grid(each.prop.at).y);
         for (const PropLife& life : kind.life)
             enliven(sprite, life)
                 .pos(sprite.size().vec() * feet + Vec2{life.at[0], life.at[1]} * painted)

@@ -99,7 +99,7 @@ void UserLordMgr::openLordLvUpView(LevelUp before)
     if (before.oldLv >= lord.lv)
         return;
     celebrated_ = lord.lv;
-    game.scenes.openSeq(getfullViewPath("view.LordLvUpView"), before);
+    game.scenes.openSeq(getFullViewPath("view.LordLvUpView"), before);
 }
 
 void UserLordMgr::celebrateAfter(Node& window)

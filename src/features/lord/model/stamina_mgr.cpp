@@ -15,7 +15,7 @@ StaminaMgr::StaminaMgr(Game& its)
                              .refused =
                                  [this](auto&, auto& reply) {
                                      showRefusal(game, reply.msg);
-                                     reflashLordStamina_();
+                                     refreshLordStamina_();
                                  }}),
       lord_(game.get<UserLordMgr>().lord)
 {
@@ -36,7 +36,7 @@ void StaminaMgr::waitForMore()
     const StaminaRule& rule = staminaRule(game.device.tables);
     if (lord_.power > rule.power_restore)
         return game.timers.stop(timer);
-    game.timers.start(*this, timer, Timers::forever, rule.time, [this](const TimerEvent&) { reflashLordStamina_(); });
+    game.timers.start(*this, timer, Timers::forever, rule.time, [this](const TimerEvent&) { refreshLordStamina_(); });
 }
 
 bool StaminaMgr::isPowerEnough(std::int64_t wanted) const

@@ -25,7 +25,7 @@ public:
 private:
     void waitForMore();
 
-    const Request<action::viewStamina> reflashLordStamina_{*this, {.silent = true}};
+    const Request<action::viewStamina> refreshLordStamina_{*this, {.silent = true}};
     const Lord& lord_;
 };
 

@@ -150,7 +150,7 @@ void registerStoryScene(Features& features)
         return looksOfTown(game);
     };
     features.target("func_after_prologue_battle",
-                    [](Game& game, const Value&) { game.user.enterPreGuidScene(LoginStoryMgr::afterBattle); });
+                    [](Game& game, const Value&) { game.user.enterPreGuideScene(LoginStoryMgr::afterBattle); });
 }
 
 }

@@ -16,7 +16,7 @@ enum class SOCKET_STP : std::uint8_t {
     GUILD_KICK_OUT,
     GUILD_REV_GIFT,
     GUILD_BOSS,
-    ISL_ATTCKED,
+    ISL_ATTACKED,
     ISL_HELP_REVENGE,
     ARENA_REFRESH,
     COM_REFRESH_INF,

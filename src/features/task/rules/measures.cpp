@@ -27,7 +27,7 @@ Levels buildings(Ledger& me, Key kind)
     Levels levels;
     for (const auto& [slot, building] : town.city.building_list)
         if (kind == anyBuilding || kind == building.build_id)
-            levels.push_back(building.build_lv - (town.buildingAt(slot) ? 1 : 0));
+            levels.push_back(building.build_lv - (town.constructionAt(slot) ? 1 : 0));
     return levels;
 }
 

@@ -31,7 +31,7 @@ public:
     void build() override
     {
         auto& drag = add<QEDragForFormation>();
-        drag.registStateChange([this](const QEDrag::Event& event) { return hear(event); });
+        drag.registerStateChange([this](const QEDrag::Event& event) { return hear(event); });
         for (int slot = 1; slot <= formationSlots; ++slot)
             addSquare(drag, slot);
         heroes_ = game.get<DebugMgr>().heroes();

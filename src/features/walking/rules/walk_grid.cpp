@@ -113,7 +113,7 @@ Pixel WalkGrid::gird2Pixel(Cell cell) const
     return {net.x, getFlipY(net.y)};
 }
 
-Cell WalkGrid::netPixel2Gird(Pixel point) const
+Cell WalkGrid::netPixel2Grid(Pixel point) const
 {
     return {cellAt(point.x, info_.pieceWidth, info_.gridXNum), cellAt(point.y, info_.pieceHeight, info_.gridYNum)};
 }

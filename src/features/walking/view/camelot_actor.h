@@ -83,8 +83,8 @@ public:
     // After the paths that were queued before.
     void mapRunQueuePath(const Path& path);
     // Where he will stand when all his running is done; where a path that is queued now begins.
-    Cell destination() const { return path_.empty() ? getGirdPos() : path_.back(); }
-    Cell queueEnd() const { return queued_ ? destination() : getGirdPos(); }
+    Cell destination() const { return path_.empty() ? getGridPos() : path_.back(); }
+    Cell queueEnd() const { return queued_ ? destination() : getGridPos(); }
     // Ends the run, and he stands.
     void mapMoveTo(Cell cell) override;
 

@@ -130,7 +130,7 @@ void Crowd::onActorMove(const ActorMove& move)
         const Path path = map_.findPath(avatar->queueEnd(), target);
         avatar->mapRunQueuePath(path.empty() ? Path{target} : path);
     } else {
-        avatar->mapRunPath2(map_.findPath(avatar->getGirdPos(), target), {.lookAt = avatar->isPlayer});
+        avatar->mapRunPath2(map_.findPath(avatar->getGridPos(), target), {.lookAt = avatar->isPlayer});
     }
 }
 

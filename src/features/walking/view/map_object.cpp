@@ -82,7 +82,7 @@ void MapThing::mapMoveTo(Cell cell)
 void MapThing::mapMoveToPixel(Vec2 point)
 {
     pos(point);
-    const Cell cell = map().pixel2Gird(point);
+    const Cell cell = map().pixel2Grid(point);
     if (std::exchange(cell_, cell) == cell)
         return;
     if (byRow_)
@@ -216,7 +216,7 @@ void MapObject::takeTaps()
 // Best in front of it and to its side, where neither hides the other's face or name.
 Cell MapObject::getAreaPos() const
 {
-    const Cell stop{getGirdPos().x + row.stop.x, getGirdPos().y + row.stop.y};
+    const Cell stop{getGridPos().x + row.stop.x, getGridPos().y + row.stop.y};
     const std::vector<Cell> free = map().grid.freeAround(stop, 1, row.spread);
     std::vector<Cell> best = free;
     std::erase_if(best, [&](Cell cell) { return cell.y < stop.y || 2 * std::abs(cell.x - stop.x) <= row.spread; });
@@ -225,9 +225,9 @@ Cell MapObject::getAreaPos() const
 
 Cell MapObject::getEnterPos(int reach) const
 {
-    std::vector<Cell> free = map().grid.freeAround(getGirdPos(), 0, reach);
+    std::vector<Cell> free = map().grid.freeAround(getGridPos(), 0, reach);
     std::erase_if(free, [this](Cell cell) { return row.tapArea.contains(map().gird2Pixel(cell) - pos()); });
-    return anyOf(free, getGirdPos());
+    return anyOf(free, getGridPos());
 }
 
 }

@@ -22,7 +22,7 @@ class MapThing : public Node
 {
 public:
     // (0, 0) until it is placed.
-    Cell getGirdPos() const { return cell_; }
+    Cell getGridPos() const { return cell_; }
     // On the centre of a cell, or on this very map pixel.
     virtual void mapMoveTo(Cell cell);
     void mapMoveToPixel(Vec2 point);

@@ -81,7 +81,7 @@ WalkingMap::WalkingMap(Game& its, MapPolicy rules)
                 ground_, [this](int row, int column) { return policy.getMapCellName(grid.info().mapId, row, column); })
             .z(piecesZ);
     ground_.setMoveEnabled(false);
-    ground_.tapped.bind(*this, [this](Vec2 point) { playerRunTo(pixel2Gird(point)); });
+    ground_.tapped.bind(*this, [this](Vec2 point) { playerRunTo(pixel2Grid(point)); });
     onFrame([this](float seconds) { glide(seconds); });
     schedule([this] { game.get<ActorAnimationManager>().releaseUnworn(); }, tidyInterval);
 }
@@ -112,7 +112,7 @@ Cell WalkingMap::fromWire(MapPoint point) const
 {
     return policy.unit == MapPolicy::Unit::cell
                ? grid.clamp({point.x, point.y})
-               : grid.netPixel2Gird({static_cast<float>(point.x), static_cast<float>(point.y)});
+               : grid.netPixel2Grid({static_cast<float>(point.x), static_cast<float>(point.y)});
 }
 
 MapThing& WalkingMap::enterMap(std::unique_ptr<MapThing> thing, Cell cell)
@@ -137,7 +137,7 @@ CamelotActor& WalkingMap::addAvatar(Cell cell, const ActorOptions& options)
 
 CamelotActor& WalkingMap::initPlayer(Cell cell)
 {
-    lookAtGird(cell, 0);
+    lookAtGrid(cell, 0);
     if (lord_) {
         lord_->mapMoveTo(cell);
         return *lord_;
@@ -159,7 +159,7 @@ bool WalkingMap::playerRunTo(Cell target, std::function<void()> onArrive, bool s
 {
     if (!lord_ || lord_->isDead())
         return false;
-    const Cell start = lord_->getGirdPos();
+    const Cell start = lord_->getGridPos();
     const std::optional<Cell> end = findWalkablePath(grid, start, target);
     const Path path = end ? findPath(start, *end) : Path();
     if (path.empty()) {

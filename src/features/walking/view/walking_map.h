@@ -88,7 +88,7 @@ public:
 
     // ---- Places. Vec2 is a map pixel, which is the unit of both layers.
 
-    Cell pixel2Gird(Vec2 point) const { return grid.pixel2Gird({point.x, point.y}); }
+    Cell pixel2Grid(Vec2 point) const { return grid.pixel2Grid({point.x, point.y}); }
     Vec2 gird2Pixel(Cell cell) const;
     // To and from the unit of its socket.
     Pixel toWire(Cell cell) const;
@@ -130,7 +130,7 @@ public:
     // ---- The camera. It looks a little above the point, and never beyond the map's edge.
 
     void lookAtPixel(Vec2 point, double seconds = 0.3);
-    void lookAtGird(Cell cell, double seconds = 0.3) { lookAtPixel(gird2Pixel(cell), seconds); }
+    void lookAtGrid(Cell cell, double seconds = 0.3) { lookAtPixel(gird2Pixel(cell), seconds); }
     // For a point that moves: tell it every frame.
     void follow(Vec2 point) { followed_ = point; }
     // Puts the very point in the middle, at a scale; 0 keeps the one it has.

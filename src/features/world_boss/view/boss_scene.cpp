@@ -109,7 +109,7 @@ void WorldBossScene::createBoss(const BossOnMap& boss)
     const Vec2 at{float(place->second.at("x")), map_.grid.getFlipY(float(place->second.at("y")))};
     if (const auto known = bosses_.extract(boss.BossId))
         known.mapped()->removeNow();
-    auto& thing = map_.place<BossThing>(map_.pixel2Gird(at), boss);
+    auto& thing = map_.place<BossThing>(map_.pixel2Grid(at), boss);
     thing.mapMoveToPixel(at);
     bosses_[boss.BossId] = &thing;
     hud_.mapView().initBoss(boss.BossId, at, thing.isGiant);

@@ -136,7 +136,7 @@ void WorldBossMapView::initBoss(const std::string& kind, Vec2 at, bool isGiant)
 {
     if (!bosses_.contains(kind)) {
         bosses_[kind] = &add<Sprite>(isGiant ? "WorldBigBoss" : "WorldSmallBoss").z(2).name("mini_" + kind);
-        bosses_[kind]->touchMargin(8).onClick([this, at](const Touch&) { map_.playerRunTo(map_.pixel2Gird(at)); });
+        bosses_[kind]->touchMargin(8).onClick([this, at](const Touch&) { map_.playerRunTo(map_.pixel2Grid(at)); });
     }
     bosses_[kind]->pos(placeOf(at));
 }

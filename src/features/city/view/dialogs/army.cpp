@@ -32,7 +32,7 @@ public:
     void build() override
     {
         button("hospital").onClicked([this] { city.openView("view.HospitalView"); });
-        city.requestInsituteData();
+        city.requestInstituteData();
         redraw();
     }
 
@@ -43,7 +43,7 @@ private:
         part<QERichText>("total").setString(named("warChariot_standbyForce", textOf(town.fitSoldiers())));
         part<QERichText>("limit").setString(named("warChariot_upperBound", textOf(town.getPeopleLimitNum())));
         const int hospital = town.slotOf(BuildId::hospital);
-        part<Node>("wounded").visible(town.woundedSoldiers() > 0 && hospital && !town.buildingAt(hospital) &&
+        part<Node>("wounded").visible(town.woundedSoldiers() > 0 && hospital && !town.constructionAt(hospital) &&
                                       !town.workAt(hospital));
         label("hurt").plain(named("word_wSoldier", textOf(town.woundedSoldiers())));
 

@@ -150,7 +150,7 @@ private:
         label("title").plain(titleOf(*row));
         label("about").tr("castle_explain_" + row->build_id);
         button("move").visible(row->build_id == BuildId::castle);
-        button("demolish").visible(row->type == SlotType::resources && !town.buildingAt(slot_));
+        button("demolish").visible(row->type == SlotType::resources && !town.constructionAt(slot_));
     }
 
     void askToDemolish()

@@ -86,7 +86,7 @@ public:
 
     void build() override
     {
-        city.requestInsituteData();
+        city.requestInstituteData();
         addArrows(tree());
         const Town town = city.town();
         const auto running = runningStudy(town);

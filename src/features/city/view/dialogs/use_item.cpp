@@ -65,7 +65,7 @@ private:
     {
         const Town town = city.town();
         const auto found =
-            args_.job == JobKind::build ? town.buildingAt(args_.build_idu) : city.workAt(args_.build_idu);
+            args_.job == JobKind::build ? town.constructionAt(args_.build_idu) : city.workAt(args_.build_idu);
         return args_.mode == Mode::speedUp && found && found->end > town.now ? found : std::nullopt;
     }
 

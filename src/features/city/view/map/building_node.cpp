@@ -192,7 +192,7 @@ void BuildingBase::refresh()
     if (Node* holder = renew(idle_, *this, isIdle(game_, build_idu) ? "idle" : ""))
         holder->add<Particles>("city_sleep").pos(30, look.high * 0.7f).name("idle");
 
-    const std::optional<Job> building = town.buildingAt(build_idu);
+    const std::optional<Job> building = town.constructionAt(build_idu);
     showJob(building ? building : city.workAt(build_idu), town.now);
     life.visible(!building && !fire_.node);
     showBubble();

@@ -68,7 +68,7 @@ constexpr OwnEntry ownEntries[] = {
 bool isOffered(Game& game, const OwnEntry& own, int slot)
 {
     const Town town = game.get<CityMgr>().town();
-    if (own.needsBuilding && town.buildingAt(slot))
+    if (own.needsBuilding && town.constructionAt(slot))
         return false;
     if (own.kind == BuildId::hospital)
         return town.woundedSoldiers() > 0 && !town.workAt(slot);
@@ -155,7 +155,7 @@ std::vector<RingEntry> ringOf(Game& game, int slot)
 {
     CityMgr& city = game.get<CityMgr>();
     const Town town = city.town();
-    const std::optional<Job> building = town.buildingAt(slot);
+    const std::optional<Job> building = town.constructionAt(slot);
     std::optional<Job> work = town.workAt(slot);
     if (building || (work && work->left(town.now) == 0))
         work.reset();
@@ -184,7 +184,7 @@ std::optional<Offer> offerOf(Game& game, int slot)
     if (lockOf(game, slot))
         return std::nullopt;
     // What is ready to be fetched can be had while builders are at the house, too, and comes before asking for help.
-    const auto building = town.buildingAt(slot), work = city.workAt(slot);
+    const auto building = town.constructionAt(slot), work = city.workAt(slot);
     const bool isReady = work && work->left(town.now) == 0;
     for (const auto& job : isReady ? std::array{work, building} : std::array{building, work})
         if (auto offer = job ? offerOfJob(game, town, *job) : std::nullopt)
@@ -206,7 +206,7 @@ double offerLasts(Game& game, int slot)
     CityMgr& city = game.get<CityMgr>();
     const Town town = city.town();
     double seconds = longest;
-    if (const auto building = town.buildingAt(slot)) {
+    if (const auto building = town.constructionAt(slot)) {
         if (!town.canFinishFree(*building))
             seconds = static_cast<double>(building->left(town.now) - town.vip.free_time);
     } else if (const auto made = city.productionAt(slot); made && !made->full()) {
@@ -224,7 +224,7 @@ std::optional<Lock> lockOf(Game& game, int slot)
 {
     const Town town = game.get<CityMgr>().town();
     const std::string& kind = town.at(slot)->build_id;
-    if (kind == BuildId::castle || town.buildingAt(slot))
+    if (kind == BuildId::castle || town.constructionAt(slot))
         return {};
     const BuildingRow* first = town.tables.building(kind);
     Lock lock;
@@ -233,7 +233,7 @@ std::optional<Lock> lockOf(Game& game, int slot)
     else if (kind == BuildId::diamondFactory && first)
         lock.lord = first->lord_lv;
     else
-        lock.castle = town.tables.getUnlocklv(kind);
+        lock.castle = town.tables.getUnlockLv(kind);
     return town.castleLv() < lock.castle || town.lordLv < lock.lord ? std::optional(lock) : std::nullopt;
 }
 
@@ -247,7 +247,7 @@ bool isIdle(Game& game, int slot)
     CityMgr& city = game.get<CityMgr>();
     const Town town = city.town();
     const std::string& kind = town.at(slot)->build_id;
-    if (town.buildingAt(slot) || city.workAt(slot) || lockOf(game, slot))
+    if (town.constructionAt(slot) || city.workAt(slot) || lockOf(game, slot))
         return false;
     if (std::ranges::find(BARRACK_BUILD, kind) != BARRACK_BUILD.end())
         return town.canTrainSoldier(kind);
@@ -257,7 +257,7 @@ bool isIdle(Game& game, int slot)
 CanUpgrade buildingLvUp(Game& game, int slot)
 {
     const Town town = game.get<CityMgr>().town();
-    const std::optional<Plan> plan = town.buildingAt(slot) ? std::nullopt : town.planUpgrade(slot);
+    const std::optional<Plan> plan = town.constructionAt(slot) ? std::nullopt : town.planUpgrade(slot);
     if (!plan)
         return CanUpgrade::no;
     const auto bars = [](const Requirement& each) { return !each.met && each.kind != Requirement::Kind::resource; };

@@ -60,7 +60,7 @@ std::optional<std::int64_t> wholeIn(std::string_view text)
     return fault == std::errc() && last == end ? std::optional(whole) : std::nullopt;
 }
 
-// Of a list, those that are called by their places.
+// The members of a list are named by their places.
 const Value* memberOf(const Value& record, std::string_view name)
 {
     if (record.is_array()) {
@@ -71,7 +71,7 @@ const Value* memberOf(const Value& record, std::string_view name)
     return found == record.end() ? nullptr : &*found;
 }
 
-// Reads one part. Where a reader can do without it, nothing that is wrong in it gets further.
+// Reads one part. With a `leftOut`, a part that makes no sense is noted there, and the rest is read all the same.
 void readPart(const Value& part, const record::Place& place, record::Step step)
 {
     if (!place.leftOut)
@@ -83,7 +83,7 @@ void readPart(const Value& part, const record::Place& place, record::Step step)
     }
 }
 
-// A list with gaps travels as a map from the numbers of its places. Other keys say nothing, and follow as they come.
+// A list with gaps travels as a map from the numbers of its places. Items with other keys come last.
 void eachNumbered(const Value& map, const record::Place& place, record::Step step)
 {
     std::vector<std::pair<std::int64_t, const Value::object_t::value_type*>> items;
@@ -113,7 +113,7 @@ void record::LeftOut::add(const Place& place, const DataError& fault)
 
 Value record::LeftOut::mended(Value record, const Value& before) const
 {
-    // An entry of a list may have stood elsewhere.
+    // Not in a list, where the same entry may have had another place before.
     for (const auto& place : places_)
         if (before.contains(place) && before.at(place.parent_pointer()).is_object())
             record[place] = before.at(place);

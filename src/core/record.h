@@ -53,11 +53,11 @@
 // Our own files are read strictly. What a server sends is read by readWire and patchWire, which take it as it is meant:
 // a number may be a text and a text a number, "" is no value, a list may stand for a map by place and the other way
 // round, and a number out of range, or one that an enum doesn't name, is the nearest one that will do. A member or an
-// entry that makes no sense costs only itself, unless it is `needed`, and the log tells of it; where that isn't enough,
-// readBooked takes nothing wrong. Our own tables may hold numbers without a name; the server refuses them from a
-// player.
+// entry that makes no sense is left out alone, unless it is `needed`, and the log tells of it. readBooked reads loosely
+// too, but throws at anything that makes no sense. An enum in our own tables may hold a number without a name; in a
+// player's request the server refuses that.
 //
-// What is only handed back, shown or ignored isn't read as anything: as a Value it stays as it came.
+// Make a member that is only handed back, shown or ignored a Value: that stays as it came.
 
 namespace vq
 {
@@ -68,18 +68,19 @@ struct Needed {
 };
 inline constexpr Needed needed;
 
-// A number in whose place some send a word, which says nothing.
+// A number in whose place some servers send a word. The word is ignored.
 struct OrWord {
 };
 inline constexpr OrWord orWord;
 
-// An id, a time or a number from 1 in whose place some send 0: there is none. Of ids by place, that one is free. A
-// record that needs such an id isn't there without it.
+// An id, a time or a number from 1, in whose place some servers send 0 for "none". In a map of ids by place, 0 says
+// that the place is free. A record that needs this id and has 0 there counts as none.
 struct OrZero {
 };
 inline constexpr OrZero orZero;
 
-// A map or a Value without a name of its own: all that no other member has taken. A map by numbers takes no words.
+// A map or a Value that gets all fields which no other member names. A map by numbers gets only those named by a
+// number.
 struct AllElse {
 };
 inline constexpr AllElse allElse;
@@ -91,7 +92,7 @@ inline constexpr Mark clientOnly = Mark::clientOnly; // the client adds it: it n
 inline constexpr Mark serverOnly = Mark::serverOnly; // the server stores it and tells nobody
 inline constexpr Mark unread = Mark::unread; // a server tells it, and the client doesn't look: it may be anything
 
-// What a whole number from the wire is brought into, also each one of a list or a map.
+// A whole number from the wire that lies outside becomes the nearest limit, also each one in a list or a map.
 struct Range {
     std::int64_t least = -(1LL << 53), most = 1LL << 53;
 };
@@ -157,7 +158,7 @@ template <class T>
 struct IsOptional<std::optional<T>> : std::true_type {
 };
 
-// An open set that keeps its bindings when it is filled anew.
+// An open set (core/bindable_array.h). It keeps its bindings when it is filled anew.
 template <class T>
 concept OpenSet = requires(T set, std::map<typename T::key_type, typename T::mapped_type> fresh)
 {
@@ -179,7 +180,7 @@ concept Map = requires
 
 struct Place;
 
-// What a reader does without. The log hears of it in one line.
+// The parts that a reader has left out, as they make no sense. The log hears of them in one line.
 class LeftOut
 {
 public:
@@ -190,7 +191,7 @@ public:
     void add(const Place& place, const DataError& fault);
     void forget() { places_.clear(); }
     bool empty() const { return places_.empty(); }
-    // Puts into a record what has stood in these places before.
+    // The record with what `before` has in place of these parts.
     Value mended(Value record, const Value& before) const;
 
 private:
@@ -204,7 +205,7 @@ struct Place {
     std::string_view name;
     const Range* range = nullptr; // of a record's member
     bool fromWire = outer && outer->fromWire;
-    bool fromPlayer = outer && outer->fromPlayer;        // what the server is asked for
+    bool fromPlayer = outer && outer->fromPlayer;        // a request, which the server reads
     LeftOut* leftOut = outer ? outer->leftOut : nullptr; // without it, anything wrong ends the reading
 
     std::string text() const;
@@ -260,11 +261,12 @@ void needLength(const Value& list, std::size_t length, const Place& place);
 void needRecord(const Value& value, const Place& place);
 // Whether it names nothing: null, 0 or an empty text.
 bool isZero(const Value& told);
-// Whether a record that needs this field has nothing in it.
+// Whether a record that needs this field stands for none: it is empty, or `orZero` allows the 0 that the field has.
 bool isBare(const Value& record, std::string_view field, const Marks& marks);
 // Ids by place, without those that name nothing.
 Value withoutZeros(const Value& ids);
-// No step when the record leaves it out, or says null. Throws when a `whole` record lacks one that it needs.
+// Calls `step` with the member that `place` names, unless it is left out or null. With `whole`, a needed one must be
+// there.
 void withMember(const Value& record, const Place& place, const Marks& marks, bool isText, bool whole, Step step);
 
 void append(Value& list, Value item);
@@ -274,7 +276,7 @@ void dropWords(Value& map);
 // Leaves a null out.
 void putField(Value& record, std::string_view name, Value item);
 
-// What a whole number may be. Whoever adds a few of those from the wire must not leave the type.
+// The limits of a whole number. One from the wire stays so small that the sum of a few still fits the type.
 template <std::integral T>
 Range limitsOf(const Place& place)
 {
@@ -313,7 +315,7 @@ constexpr bool isAllElse = (std::same_as<Options, AllElse> || ...);
 template <class... Options>
 constexpr bool isOrZero = (std::same_as<Options, OrZero> || ...);
 
-// Whether a server tells of something that isn't there.
+// Whether what a server sends is a record that stands for none (see isBare).
 template <class T>
 bool isNothing(const Value& value, const Place& place)
 {
@@ -344,7 +346,7 @@ void readOrZero(T& target, const Value& value, const Place& place)
     }
 }
 
-// What stands there under names that no member has, as one of this type takes it.
+// What an `allElse` member of this type gets: the fields that no other member names.
 template <Record T, class Member>
 Value elseIn(const Value& value)
 {
@@ -516,7 +518,7 @@ bool same(const T& one, const T& other)
 }
 
 // Makes the target like the other, and tells whether they differed. Records and open sets stay in place with all that
-// is bound to them, and nobody hears anything until the news is spread. A reload spares what the client has added.
+// is bound to them, and nobody hears anything until the news is spread. A reload leaves `clientOnly` members alone.
 template <class T>
 bool settle(T& target, const T& fresh, bool isReload, News& news)
 {

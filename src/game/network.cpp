@@ -16,7 +16,7 @@ namespace
 constexpr double endOfTime = 1e11; // seconds; a clock that says more is broken
 constexpr const char* loginAction = "login";
 constexpr const char* reportAction = action::reportFault.name;
-constexpr int mostRefusals = 5; // then what rides along may itself be the reason
+constexpr int mostRefusals = 5; // then extra data is dropped: it may itself be why requests are refused
 constexpr const char* versionField = "act_unique_version";
 
 // A request on the device.
@@ -34,7 +34,7 @@ struct KeptRequest {
     }
 };
 
-// All that wait there, as they were sent.
+// All that the device keeps, in the order in which they were sent.
 using KeptRequests = std::vector<KeptRequest>;
 constexpr const char* keptPlace = "KEPT_REQUEST";
 
@@ -150,11 +150,11 @@ void tellOf(const GlobalEvent& events, const std::string& action, const HttpRequ
          {{"state", state}, {"action", action}, {"index", index == http.form.end() ? std::string() : index->second}}});
 }
 
-// An answer sets the clock to its own moment, by which all that it changes is dated. One that is old by now, as it has
-// waited for others or in the server's memory, doesn't keep it there.
+// While an answer is applied, the clock shows the time that it tells, so that its changes are dated right. This puts
+// the clock back to the present if that time is long past: the answer had to wait for others, or is a repeated one.
 void goOn(ServerTime& clock, double present, double given, double sinceAsked)
 {
-    constexpr double fresh = 2; // seconds: the server tells whole ones, and the way takes its time
+    constexpr double fresh = 2; // seconds: the server tells whole ones, and an answer is under way for a while
     if (given > 0 && present > given + fresh && present < given + 1 + sinceAsked)
         clock.reset(present);
 }
@@ -184,19 +184,20 @@ struct GameNetworkEx::Request {
     std::map<std::string, Extend> extend; // what rides along
     int failures = 0;
     int underWay = 0;       // transfers
-    int chances = 0;        // so often it has been asked again since others were answered
+    int chances = 0;        // how often it was sent again because another request got an answer
     bool isDoubted = false; // its answer may be lost
     bool isNews = false;    // the server has said it by itself
     Owner pause;            // before it is asked anew
     ServerReply reply;
 
-    // Else it isn't the network that keeps it from its answer. It is asked anew, as another request for which nobody
-    // has to wait: it gets its place in the line with its answer.
+    // False when it stays without an answer although others get theirs, so it isn't for want of a network. Then it is
+    // sent like a new request, and enters the line only with its answer, so that no other answer waits for it.
     bool mayGoAgain() const { return chances < 2; }
-    // Its answer tells of the player, and without one both sides may have parted.
+    // Whether its answer has its turn among the others. If none comes, both sides may no longer agree: the session
+    // ends.
     bool isOfSession() const { return !options.isWayIn && action != reportAction; }
     bool hasLapsed() const { return options.hasLapsed && options.hasLapsed(); }
-    // What rides along goes with the next that is sent, unless there is a newer value.
+    // Its extra data goes with the next request that is sent, unless there is a newer value.
     void leaveExtend(std::map<std::string, Extend>& toNext)
     {
         for (auto& [key, value] : std::exchange(extend, {})) {
@@ -338,7 +339,7 @@ void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
 {
     ++request->underWay;
     if (request->hasLapsed())
-        return receive(request, {}); // nobody can learn any more whether an earlier try has done it
+        return receive(request, {}); // as if no answer came: an earlier try may have got through, or not
     // The transfer belongs to the game, so that money and extra data of a reply count even when the asker has gone.
     http_.send(game_, request->http, [this, asked = std::weak_ptr(request)](const HttpReply& answer) {
         if (const auto request = asked.lock(); request && waiting_.contains(request))
@@ -361,7 +362,7 @@ void GameNetworkEx::attemptLater(const std::shared_ptr<Request>& request)
     game_.timers.performWithDelay(game_, again, patience);
 }
 
-// Meanwhile nothing waits for it.
+// Until the player has chosen, no other request waits for this one.
 void GameNetworkEx::askWhetherToTry(const std::shared_ptr<Request>& request)
 {
     request->loading.release();
@@ -377,7 +378,7 @@ void GameNetworkEx::askWhetherToTry(const std::shared_ptr<Request>& request)
     game_.prompts->ask("request_kept", again, [this] { game_.restart(); });
 }
 
-// It mustn't hold up the others.
+// Takes a request out of the line, so that it holds up no other answer, and sends it again later.
 void GameNetworkEx::putOff(const std::shared_ptr<Request>& request)
 {
     constexpr int longest = 6; // doublings: some three minutes
@@ -389,7 +390,7 @@ void GameNetworkEx::putOff(const std::shared_ptr<Request>& request)
     request->isDoubted = false;
     putOff_.push_back(request);
     if (!request->mayGoAgain()) {
-        if (request->options.canWait) // an order mustn't be done twice
+        if (request->options.canWait) // else it keeps its number, by which the server knows what it has done
             request->http.form[versionField] = std::to_string(uniqueVersion());
         game_.timers.performWithDelay(
             request->pause, [this, request] { goAgain(request, false); }, aMinute);
@@ -418,8 +419,8 @@ void GameNetworkEx::hurry(const std::string& action)
             goAgain(request, false);
 }
 
-// The server may have answered it long ago, and told what it says only once. So it goes ahead of all that has been
-// heard since.
+// The server may have acted on it long ago, and then it repeats the answer that was lost. So the request goes to the
+// front of the line: that answer is applied before all that came later.
 void GameNetworkEx::goAgain(const std::shared_ptr<Request>& request, bool isHeard)
 {
     std::erase(putOff_, request);
@@ -440,8 +441,8 @@ void GameNetworkEx::deliverKept(std::function<void()> then)
         return then();
     const auto over = [this, request = *next, then](const ServerReply& reply) {
         forget(game_.device.local, request.version());
-        // Without an answer it stays for the next time, behind the others: one that the server never answers would hold
-        // them back for good. They keep nobody out.
+        // Without an answer it stays for the next sign-in, now as the last: else one that the server never answers
+        // would hold back the others for good. The player gets into the game in any case.
         if (!reply.answered || endsSession(reply.msg)) {
             keep(game_.device.local, request);
             return then();
@@ -465,10 +466,11 @@ std::optional<ServerReply> GameNetworkEx::takeBelated(const std::string& action)
 void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpReply& answer)
 {
     std::optional<ServerReply> reply = answer.ok() ? readReply(answer.body) : std::nullopt;
-    // Where nothing is at stake anything will do. But half an answer may have held news.
+    // For a free request any text will do. But one that begins like JSON is half an answer, and may have held news.
     if (!reply && answer.ok() && request->options.isFree && !answer.body.starts_with('{'))
         reply.emplace();
-    // One that was doubted travels twice. What ends both, as a change of the phone's network does, counts once.
+    // A request whose answer was late is under way twice. If both transfers fail, as when the phone changes its
+    // network, that counts as one failure.
     if (--request->underWay > 0 && !reply)
         return;
     if (!reply) {
@@ -497,11 +499,12 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
         return finish(*request);
     if (std::ranges::find(line_, request) == line_.end())
         line_.push_back(request);
-    // The server repeats what it had said before others were answered.
+    // The server repeats an answer that it gave earlier than those to other requests in the line.
     const bool isOld = request->chances > 0 && std::ranges::any_of(line_, [&](const auto& each) {
                            return each->reply.time > request->reply.time;
                        });
-    // Every action that was sent before this moment may be in it. Other records change nothing.
+    // A whole record may hold what any request that was sent until now has changed, so it moves behind them. It needn't
+    // wait for other whole records, which change nothing.
     if (!isOld && (request->options.isRecord || request->chances > 0)) {
         const auto place = std::ranges::find(line_, request);
         const auto isRecord = [](const auto& each) { return each->options.isRecord; };
@@ -514,7 +517,7 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
 void GameNetworkEx::finishInOrder()
 {
     const auto isOpen = [this](const auto& request) { return waiting_.contains(request); };
-    // The server's clock tells whole seconds. Within one, it did things as they were asked.
+    // The server tells whole seconds. Answers of the same second are applied in the order of their requests.
     const auto moment = [](const auto& request) { return request->reply.time; };
     for (;;) {
         const auto open = std::ranges::find_if(line_, isOpen);
@@ -535,7 +538,8 @@ void GameNetworkEx::finishInOrder()
         guard("reply", [&] { finish(*request); });
         goOn(game_.serverTime, present, request->reply.time, game_.device.clock.now() - request->asked);
     }
-    // What is left begins with an open one. Where a later one has its answer, the line is sound.
+    // What is left begins with an unanswered request. Where a later one has its answer, there is a network, so the
+    // earlier answers may be lost: they are asked for again.
     const auto last = std::find_if_not(line_.rbegin(), line_.rend(), isOpen).base();
     for (const auto& request : std::ranges::subrange(line_.begin(), last))
         if (isOpen(request))

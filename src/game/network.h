@@ -36,7 +36,8 @@ struct SendOptions {
     bool loading = true; // the player waits behind the loading mask
     // A step of the sign-in. However it ends, its handler hears of it and lets the player go on or try again.
     bool isWayIn = false;
-    // The answer is a whole record. That may hold already what was under way together with it, so it counts last.
+    // The answer is a whole record. It may already hold what requests that were under way at the same time have
+    // changed, so it is applied after their answers.
     bool isRecord = false;
     // It changes what the player owns. The next such request goes out when this one is answered: only so does the
     // server do them in the order in which he asked.
@@ -44,15 +45,15 @@ struct SendOptions {
     // It must not get lost with the connection, as the record of a battle. It stays on the device until it is answered:
     // the player is asked whether to try again, and after the next sign-in it goes out by itself.
     bool isKept = false;
-    // Nothing is paid or given for it, and the player doesn't wait for it: whatever the server says will do, and a
-    // moment without a network ends nothing. It goes out again.
+    // Nothing is paid or given for it, and the player doesn't wait for it. An answer that isn't JSON will do, and when
+    // none comes, the request is sent again later and the session goes on.
     bool isFree = false;
-    // It only looks, and nobody stands behind the mask: it is asked again, too.
+    // It changes nothing, and the player doesn't wait behind the mask: it, too, is sent again later.
     bool canWait = false;
     // Whether it would by now do something else than what was asked. Then it isn't sent, nor sent again.
     std::function<bool()> hasLapsed;
     // What a success changes. It sees the records as the server found them, before the parts that any reply may bring.
-    // An answer without a word comes here, too. When this throws, both sides no longer agree and the session ends.
+    // An answer without a `msg` comes here, too. When this throws, both sides no longer agree and the session ends.
     std::function<void(const ServerReply&)> apply;
 };
 
@@ -60,11 +61,11 @@ struct SendOptions {
 // reply may bring for the whole session, and takes the errors that end the session out of the callers' hands.
 //
 // A request ends in exactly one way: its handler hears the answer, or it is destroyed unheard because the owner ended,
-// the server couldn't be reached or the session is over. Whatever the handler holds is released in every case. One for
-// which nobody waits outlives a gap in the network.
+// the server couldn't be reached or the session is over. Whatever the handler holds is released in every case. A
+// request for which nobody waits is put off while there is no network, and sent again afterwards.
 //
-// What changes what he owns goes out one after the other, and everything else at once. Answers count in the order in
-// which the server acted, as its records changed. So a quick one waits for slower ones to what was asked before it.
+// Requests that change what the player owns go out one after the other, all others at once. Answers are applied in the
+// order in which the server acted. So an early answer waits for those to requests that were sent before its own.
 class GameNetworkEx
 {
 public:
@@ -72,8 +73,8 @@ public:
     using BlockHandler = std::function<void(const Value& block)>;
 
     static constexpr int tries = 3;
-    // Seconds after which an answer that holds up others is taken for lost, and asked for again. So long may a phone
-    // also be without a network, while it changes from one to another.
+    // Seconds after which an answer that holds up others is taken for lost, and its request is sent again. Also the
+    // pause before another try without a network, as a phone has none while it changes from one to another.
     static constexpr double patience = 3;
     // What any reply may say of how the player stands now.
     static constexpr std::array stateFields{"money", "stamina", "lord_sword", "task"};
@@ -87,11 +88,11 @@ public:
     // the request's own handler.
     void onBlock(Owner& owner, const std::string& name, BlockHandler handler);
 
-    // Somebody asks once more for what may be put off until there is a network: it goes out at once.
+    // Somebody asks again for this action. If its request was put off for want of a network, it goes out at once.
     void hurry(const std::string& action);
 
-    // What the server said by itself at that time counts in its turn among the answers, too: one that it gave before
-    // may still be on its way, and would undo the news.
+    // Applies, by `step`, what the server has said by itself at that time. It takes its turn among the answers: an
+    // older answer may still be on its way, and would undo the news if it came second.
     void hear(Owner& owner, double time, std::function<void()> step);
     // The latest moment of which an answer has told. News that come after it, and aren't younger, may be in it already.
     double toldUpTo() const { return toldUpTo_; }
@@ -106,7 +107,7 @@ public:
     // Sends what an earlier session of this player has kept, before his data is loaded. `then` follows when that is
     // answered, or at once when there is nothing.
     void deliverKept(std::function<void()> then);
-    // What the server said to the first of them that was this action. Whoever asks takes it away.
+    // The server's answer to the first delivered request of this action. Each answer is given out once.
     std::optional<ServerReply> takeBelated(const std::string& action);
 
     void setToken(std::string token) { token_ = std::move(token); }
@@ -157,11 +158,11 @@ private:
     std::map<std::string, Signal<const Value&>> blocks_;
     std::map<std::string, Extend> extend_;
     std::set<std::shared_ptr<Request>> waiting_;
-    std::vector<std::shared_ptr<Request>> line_;   // as they were sent, until their answers have counted
+    std::vector<std::shared_ptr<Request>> line_;   // in the order of sending, until the answer is applied
     std::deque<std::shared_ptr<Request>> turns_;   // not sent yet
     std::vector<std::shared_ptr<Request>> putOff_; // until there is a network
-    int silences_ = 0;                             // so often in a row they have been asked again in vain
-    bool isPausing_ = false;                       // before they are asked the next time
+    int silences_ = 0;                             // how often in a row they were sent again in vain
+    bool isPausing_ = false;                       // a timer runs that sends them again
     Owner silence_;
     NetLog times_;
     std::vector<std::pair<std::string, ServerReply>> belated_;

@@ -245,7 +245,8 @@ void Layout::add(Node& parent, const Value& part, const std::string& path, int w
     } catch (const DataError& error) {
         if (std::string_view(error.what()).starts_with(sheet_->file + ":"))
             throw;
-        // A list knows its row only as a record, so the line of a fault in it is looked for here.
+        // A list gets its row without the file's lines. So the row is made here once more, to find the line of the
+        // fault.
         if (const auto row = part.find("row"); row != part.end() && row->is_object()) {
             Node room;
             addAll(room, *row, path + "/row", roomOfItsOwn);

@@ -103,7 +103,7 @@ class Layout
 public:
     // Reads the text of a layout file. A wrong one throws DataError with the file, the line and the reason.
     Layout(std::string_view text, std::string file);
-    // The one that another layout holds: the row of a list.
+    // A layout that stands inside another layout's file: the row of a list.
     static Layout within(const Value& head) { return Layout(std::make_shared<const Sheet>("row", head)); }
 
     // The same parts for another room, without reading the file again.
@@ -118,8 +118,8 @@ public:
     // The size that the file asks for the whole, which may follow the room it gets; nothing when it says none.
     Size sizeIn(Size room) const;
 
-    // Makes the parts and puts them into a node. The phone may cover its edges (Stage::coveredIn): what fills the node
-    // reaches them all the same, and all else, also what stands inside of that, is measured between them.
+    // Makes the parts and puts them into a node. `covered` is what the phone covers at its edges (Stage::coveredIn). A
+    // part that fills the node reaches under that; all others, also those inside such a part, stand beside it.
     void addTo(Node& parent, const Insets& covered = {});
     // Puts every part back into its place, after a size has changed.
     void arrange(const Insets& covered = {});
@@ -130,7 +130,7 @@ private:
         Value head;
         std::string text = {}; // none for a part of another file
     };
-    static constexpr int whole = -1, roomOfItsOwn = -2; // where no part is, but the layout's node or a widget's content
+    static constexpr int whole = -1, roomOfItsOwn = -2; // for `within`: the layout's node, or a widget's content
 
     struct Placed {
         Weak<Node> node;

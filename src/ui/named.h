@@ -11,7 +11,7 @@ namespace vq
 template <class Value>
 std::string named(std::string_view key, const Value& value)
 {
-    constexpr std::string_view wide = "："; // has room enough behind it
+    constexpr std::string_view wide = "："; // the Chinese colon, which needs no blank behind it
     const std::string name = _TC(key);
     return fmt::format("{}{}{}", name, name.ends_with(wide) ? "" : " ", value);
 }

@@ -16,7 +16,7 @@ bool isHolder(const Node& node)
     return type == typeid(Node) || type == typeid(Sprite) || type == typeid(Frame) || type == typeid(UIScrollView);
 }
 
-// Children first. Inside a widget only that counts which a layout has put there, like the red dot of a button.
+// Children first. Inside a widget only what a layout has put there is found, like the red dot of a button.
 Node* search(const Node& node, std::string_view name, bool inWidget)
 {
     for (const auto& child : node.children())

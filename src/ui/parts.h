@@ -8,7 +8,8 @@ namespace vq
 class QEScrollList;
 
 // The parts of a layout by their names, for whoever stands on one: a view, a row of a list. A name that the layout
-// lacks, or gives to another kind of widget, throws. What a widget, a row or a page calls its own parts doesn't count.
+// lacks, or gives to another kind of widget, throws. What a widget has made itself isn't found, nor what stands in a
+// row or a page.
 class Parts
 {
 public:

@@ -43,7 +43,7 @@ void showGoing(Node& panel, const Sprite* mask, Node& layer)
 {
     Node& trace = layer.add<Node>().anchor(0, 0);
     if (!trace.stage())
-        return; // all that stood here goes
+        return; // the whole scene ends
     Device::current().music.playEffect("dialog_close");
     if (mask) {
         auto& dusk = trace.add<Sprite>("plain").size(mask->size());
@@ -114,7 +114,7 @@ void View::buildFrom(const std::string& text, const std::string& file)
 // What the back key does: the same as a tap on the view's way out. False when it has none.
 bool View::goBack()
 {
-    // What goes on with a tap anywhere has a glass over it.
+    // A view that goes on with a tap anywhere has a part "glass" over all others.
     if (const Node* glass = child("glass")) {
         game.stage.tap(glass->worldBounds().centre());
         return true;

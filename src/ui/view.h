@@ -55,7 +55,7 @@ protected:
     // The room for the view's parts.
     Node& content() { return *content_; }
 
-    // It has arrived, and the player can use it.
+    // The view has grown into sight, and the player can use it.
     virtual void onScaleOver() {}
 
     bool onCloseView() override;
@@ -81,8 +81,8 @@ private:
     View* window_ = nullptr; // of which it is a page
 };
 
-// Opens a view above all that is open, as often as it is asked for: a question, a notice. With `onTop` it stands above
-// everything, and stays when the scene changes.
+// Opens a view above all that is open, even if one of its kind is open already: a question, a notice. With `onTop` it
+// stands above everything, and stays when the scene changes.
 void openAbove(std::unique_ptr<View> view, bool onTop = false);
 template <class V>
 V& openAbove(std::unique_ptr<V> view, bool onTop = false)

@@ -61,7 +61,7 @@ WidgetKind picture()
             layout::fieldNames<PictureOptions>()};
 }
 
-// A text that begins or ends at its place has all its lines do so, unless it is told how they stand.
+// A text whose anchor is on its left or right side has its lines aligned to that side, unless `align` says otherwise.
 template <class Text>
 WidgetKind text()
 {

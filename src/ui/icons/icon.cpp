@@ -44,7 +44,7 @@ std::string pictureOf(IconType style, const std::string& id)
     if (style == IconType::FASHION) // all lords wear the same wings
         return "lord_fashion_icon_" + (id.size() > 1 && id[1] == '2' ? "x" + id.substr(1) : id);
     if (style == IconType::SKILL)
-        return id.substr(0, id.find('_')) + "_80_80"; // behind it stands the skill's hero
+        return id.substr(0, id.find('_')) + "_80_80"; // "SK501_H1": the hero's id isn't in the name
     const ItemKind* kind = kindOf(id);
     return (kind && !kind->iconName.empty() ? kind->iconName : id) + "_80_80";
 }

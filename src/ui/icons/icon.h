@@ -7,7 +7,7 @@
 namespace vq
 {
 
-// What an icon shows. What is left out isn't there.
+// What an icon shows. A member that keeps its default isn't drawn.
 struct IconData {
     std::string id;        // of the item, skill, hero or fairy; none is an empty slot
     std::int64_t num = -1; // how many
@@ -17,13 +17,13 @@ struct IconData {
 
     // Of a hero
     int lv = -1;
-    int star = 0; // what the lord wears has them too
+    int star = 0; // also of a piece that the lord wears
     int military_lv = 0;
     std::string type;   // "DPS", "T", "SP" or "BALAN": what he is good at
     float hp_rate = -1; // this one and the next two are bars, from 0 to 1
     float anger_rate = -1;
     float exp_rate = -1;
-    std::int64_t exp_obtain = -1; // what he has just learned
+    std::int64_t exp_obtain = -1; // experience that he has just gained
 };
 
 // The one icon of the game: an item in a slot of its quality, a resource with its amount beside it, a skill, a hero's

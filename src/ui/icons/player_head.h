@@ -7,7 +7,7 @@
 namespace vq
 {
 
-// The head of a lord who is known by his clothes alone: all clothes of one figure have his.
+// The head of a lord of whom only the clothes are known: that of the first clothes of the same figure.
 constexpr int headAbove(int clothes)
 {
     constexpr int figure = 1000;

@@ -24,7 +24,7 @@ struct ClaimableRow {
     std::string badge;   // a few letters on that picture: "+10"
     std::optional<Progress> progress;
     Items rewards;                  // "EXPL" is the lord's experience
-    std::vector<std::string> first; // of them; otherwise currencies stand last
+    std::vector<std::string> first; // ids of the rewards that stand first; else currencies stand last
 
     ClaimControl control = ClaimControl::go;
     std::string words;         // in place of the control's own: "word_accept", or what opens a locked one

@@ -10,7 +10,7 @@ namespace vq
 namespace
 {
 
-constexpr auto adding = "add"; // stands among the heroes
+constexpr auto adding = "add"; // the last row's id, in place of a hero's: leads to more heroes
 constexpr std::size_t mostForAdding = 31;
 constexpr float heroStep = 94; // from hero to hero
 constexpr float arrowRoom = 40;

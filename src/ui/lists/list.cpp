@@ -9,7 +9,7 @@ namespace
 {
 
 constexpr float pageTurn = 100;
-constexpr int mostPages = 10; // that come without a pull: who always has more to tell isn't asked for ever
+constexpr int mostPages = 10; // asked for without a pull, since a server may always have another one
 constexpr int arrangeTag = 4120;
 constexpr int glideTag = 4122;
 constexpr int fadeTag = 4123;
@@ -105,7 +105,7 @@ void QEScrollList::refresh()
 {
     for (ListRow* row : rows_)
         row->stale_ = true;
-    if (!stage() || !running(arrangeTag)) // else it will be shown with what has changed
+    if (!stage() || !running(arrangeTag)) // else arrangeSoon is about to do it
         arrange();
 }
 
@@ -122,7 +122,7 @@ std::string QEScrollList::getFirstKey()
 
 std::string QEScrollList::getNextKey(std::string_view gone)
 {
-    const auto place = static_cast<std::size_t>(std::ranges::find(keys_, gone) - keys_.begin()); // still as they were
+    const auto place = static_cast<std::size_t>(std::ranges::find(keys_, gone) - keys_.begin()); // from before it went
     const std::size_t count = getCounts();
     return count == 0 ? std::string() : keys_[std::min(place, count - 1)];
 }
@@ -224,7 +224,7 @@ void QEScrollList::arrangeSoftly()
             row->pos(place + way).run(ease(Ease::sineOut, moveTo(rowMoveTime, place)), glideTag);
         }
     }
-    // A page may be short, or hold little of what is shown here.
+    // A page may be short, or few of its entries are shown: then the next one is wanted.
     if (turned(content().size().vec()).x < turned(size().vec()).x && asked_++ < mostPages)
         hasRoom_.raise();
 }
@@ -403,7 +403,7 @@ void QEScrollList::fill(ListRow& row)
     widget.pos(widget.pos() + row.size().vec() * 0.5f - box.centre());
 }
 
-// Off the stage, so that no finger still holds what will soon mean something else.
+// Takes the row off the stage: a finger that still presses it must not press the entry that it shows next.
 void QEScrollList::putAway(ListRow& row)
 {
     std::erase(rows_, &row);

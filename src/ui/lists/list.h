@@ -112,8 +112,8 @@ public:
     void scrollToItem(std::string_view key, At where = At::middle);
     void toBottom();
 
-    // For lists that get their next page then: the player pulled the list more than 100 units past an end, or the
-    // entries that it shows leave room for others.
+    // For lists that are loaded page by page. The next page is wanted when the player has pulled the list more than 100
+    // units past an end, or when its entries don't fill it.
     enum class Page { PAGE_LEFT = 1, PAGE_RIGHT, PAGE_TOP, PAGE_BOTTOM };
     void onPage(Owner& owner, std::function<void(Page)> step);
 
@@ -170,7 +170,7 @@ private:
     bool changed_ = false;
     bool arranging_ = false;
     Signal<> hasRoom_;
-    int asked_ = 0; // how often by itself, since the list was shown or pulled
+    int asked_ = 0; // pages wanted without a pull, since the list was shown or last pulled
 };
 
 // ---- How each holder gives its entries

@@ -17,7 +17,7 @@ constexpr float dotStep = 22;
 QEPageView::QEPageView(const Options& options) : QEScrollList(options)
 {
     showMore(false); // pages are whole
-    // A finger turns none until it lets go.
+    // While a finger drags, the page stays the current one.
     onScroll(*this, [this] {
         if (!held() && !running(slideTag))
             standOnPage();

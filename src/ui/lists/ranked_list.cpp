@@ -107,7 +107,7 @@ void RankedList::addPage(const RankedPage& page)
     if (page.mine)
         own_->plain(named("island_myRank", *page.mine));
     empty_->setString(options_.empty).visible(rows_.empty());
-    if (isFurther && !page.rows.empty() && !list_->isSideTop()) // he has pulled for it
+    if (isFurther && !page.rows.empty() && !list_->isSideTop()) // the player has pulled for this page
         list_->scrollToItem(std::to_string(std::max(page.rows.begin()->first, before + 1)));
 }
 

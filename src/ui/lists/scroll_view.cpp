@@ -10,7 +10,7 @@ namespace
 
 constexpr float deadZone = 5;      // a finger never rests quite still
 constexpr float tapRoom = 20;      // so far a tap may stray; a finger that goes farther drags
-constexpr float sureSpeed = 600;   // of a finger that drags however short its way is yet
+constexpr float sureSpeed = 600;   // a finger as fast as this drags, however short its way is yet
 constexpr float give = 0.5f;       // of the finger's way, past an edge
 constexpr float overshoot = 60;    // a glide goes no farther past an edge
 constexpr float notchLength = 60;  // that the mouse wheel scrolls
@@ -115,7 +115,7 @@ void UIScrollView::place(Vec2 scrolled)
 void UIScrollView::slide(Vec2 way, double seconds, Ease kind, std::function<void()> then)
 {
     gliding_ = false;
-    // By steps, so that a shift on the way stays.
+    // Moves by small steps, so that it doesn't undo a `shift` on the way.
     auto step = [this, way, kind](Node&, float& done, float part) {
         const float now = eased(kind, part);
         place(scrolled_ + way * (now - std::exchange(done, now)));
@@ -123,7 +123,7 @@ void UIScrollView::slide(Vec2 way, double seconds, Ease kind, std::function<void
     run(sequence(tween(seconds, nothingDone, step), call(std::move(then))), slideTag);
 }
 
-// At the edge of the screen there is nothing that the content could go on beneath.
+// A side fades where more content is hidden behind it, unless it lies on the edge of the screen.
 Insets UIScrollView::fade() const
 {
     if (!showsMore_ || !stage())

@@ -81,11 +81,12 @@ protected:
     bool held() const { return finger_ != none; }
     // The last place before the content springs back.
     Vec2 farthest() const;
-    // Moves the content when its length above the player's eyes has changed. `contentSize` follows, and tells of it.
+    // Moves the content when the part above what is in sight has changed its length. Call `contentSize` afterwards: it
+    // tells of the change.
     void shift(Vec2 way);
     // Nobody moves the content any more; what is past an edge springs back.
     virtual void settle();
-    // Whether the content fades out where it goes on; for those whose content doesn't simply do so.
+    // Whether the content fades out at an edge beyond which there is more. Whole pages don't need that.
     void showMore(bool shown) { showsMore_ = shown; }
     Insets fade() const override;
 
@@ -117,7 +118,7 @@ private:
     bool bounce_;
     Sprite* bar_ = nullptr;
     Vec2 scrolled_;
-    Vec2 told_; // the last that was heard of it
+    Vec2 told_; // `scrolled_` when it was last told
     Signal<> moved_;
     Signal<Vec2> pulled_;
 

@@ -16,8 +16,8 @@ constexpr double undoSeconds = 0.2;
 constexpr float flingReach = 0.3f; // the map glides as far as the finger would go in so many seconds
 constexpr float fastestFling = 4000;
 
-// Whatever can be seen or touched in front of a node, each piece by itself. What fills the screen is the air between
-// them.
+// Whatever can be seen or touched in front of a node, each piece by itself. A node that is larger than half the screen
+// covers nothing itself, only its children do.
 std::vector<Rect> inFrontOf(const Node& node)
 {
     std::vector<Rect> pieces;
@@ -40,7 +40,7 @@ std::vector<Rect> inFrontOf(const Node& node)
             if ((*other)->z() > behind->z() || ((*other)->z() == behind->z() && other > at))
                 collect(collect, **other);
     }
-    // What lies on a larger one takes no room of its own.
+    // Leaves out a piece that lies wholly on a larger one.
     std::ranges::sort(pieces, std::greater(), [](const Rect& piece) { return piece.width * piece.height; });
     std::vector<Rect> outermost;
     for (const Rect& piece : pieces)
@@ -104,7 +104,7 @@ public:
         const Area area = onScreen_.cutBy(reach);
         if (area.empty())
             return {};
-        // It is as high as the wish, or else at the edge of what keeps it from there.
+        // The nearest place is as high as the wish, or at the upper or lower edge of a barred one.
         std::vector<float> heights{area.nearest(wish).y};
         for (const Rect& place : barred_)
             for (const float edge : {place.y, place.top()})
@@ -124,7 +124,7 @@ public:
         return found;
     }
 
-    // For want of any: the boxes are at least on the screen, or the lower left of too large ones.
+    // Where no place is free: the nearest with all boxes on the screen, or the lower left of too large ones.
     Vec2 onScreen(Vec2 wish, const Area& reach) const { return onScreen_.cutBy(reach).nearest(wish); }
 
 private:
@@ -170,7 +170,7 @@ bool PanMap::follow(Touch& touch)
     if (touch.began() && touch.fingers.size() == 1)
         dragged_ = pinched_ = false;
     pinched_ = pinched_ || touch.fingers.size() > 1;
-    const bool movable = movable_; // until whoever hears of the touch sets the map free with its end
+    const bool movable = movable_; // as it was: who hears of the touch's end may set the map free
     if (!touch.byWheel())
         touched.raise(touch);
     if (touch.fingers.size() > 1) {
@@ -342,7 +342,7 @@ float PanMap::makeRoom(Vec2 around, const std::vector<Rect>& boxes, double secon
     Size edge;
     while (edge.width < mostOfEdge && !fits(edge))
         edge = {edge.width + 5, edge.height + 2};
-    // First of the height, as captions stand at the foot.
+    // As little of the height as possible comes first, as captions stand at the foot.
     while (edge.height > 0 && fits({edge.width, edge.height - 1}))
         --edge.height;
     while (edge.width > 0 && fits({edge.width - 1, edge.height}))

@@ -58,10 +58,10 @@ public:
     Vec2 getLookAt() const { return inSight().centre(); }
     Rect inSight() const;
 
-    // Makes room for what stands around a point of the map and is as large however near that is, as buttons are. The
-    // boxes are in units of the window, from the point. The map goes the shortest way to where nothing covers them; if
-    // its borders keep it from there, it comes as much nearer as it must. Where whole boxes find no room, a little of
-    // their edges may be covered, but they stay on the screen. Gives the scale that it will have.
+    // Makes room for things around a point of the map that keep their size at any scale, as buttons do. `boxes` are
+    // their places in units of the window, from the point. The map moves the shortest way to where nothing covers them.
+    // If its borders don't let it go there, it is enlarged as much as it must be. Where whole boxes find no room, a
+    // little of their edges may be covered, but they stay on the screen. Gives the scale that the map will have.
     float makeRoom(Vec2 around, const std::vector<Rect>& boxes, double seconds);
 
     // Remembers the camera for the way back, unless one is remembered already: so the outermost of several counts.

@@ -64,7 +64,7 @@ void QEFloatMsgView::onEnter()
 bool QEFloatMsgView::onCloseView()
 {
     if (!std::exchange(leaving_, true)) {
-        name({}); // the next news of its kind look for the card that took its place
+        name({}); // so that the next news of this kind find the new card, not this one
         slide(way(), [this] { removeNow(); });
     }
     return true;
@@ -87,7 +87,7 @@ void QEFloatMsgView::tell(bool shown)
         {PlotEvent::FloatMsgShow, {{"bShow", shown}, {"view", path()}, {"id", msg_.id}, {"item", msg_.item}}});
 }
 
-// It is none of the open views: the player goes on with those while it stands there.
+// The card isn't opened by `views`, so the player can go on with the open views while it stands there.
 Weak<QEFloatMsgView> showFloatMsg(Game& game, const FloatMsg& msg, Owner& owner, std::function<void()> go)
 {
     BaseScene* scene = game.scenes.getScene();

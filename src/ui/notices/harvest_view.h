@@ -15,7 +15,7 @@ class HarvestView : public Node
 {
 public:
     struct Flight {
-        std::string id; // a letter, or any item
+        std::string id; // a resource's letter, or any item
         std::int64_t amount = 0;
         Vec2 from;              // on the screen, unless there is a source
         Weak<Node> source;      // a building, in whose units `from` then is; the amount rises above it

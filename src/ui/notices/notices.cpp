@@ -59,7 +59,7 @@ private:
         constexpr Vec2 rim{18, 12};
         constexpr double sliding = 1, reading = 1;
 
-        // Its right end stays behind the edge, and under what covers that.
+        // Its right end stays beyond the screen's edge, and under what the phone covers there.
         const float edge = stage()->size().width, hidden = overlap + edge - stage()->safeArea().right();
         auto& banner = add<Sprite>("panel_wood");
         auto& words = banner.add<QERichText>(TextOptions{.text = text, .color = "white", .wrap = widest});

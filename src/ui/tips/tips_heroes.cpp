@@ -20,7 +20,7 @@ std::optional<Row> rowOf(const char* table, const std::string& id, int lv)
     return findRow(Device::current().tables.get<Row>(table), id, lv);
 }
 
-// A share as a percentage, anything from 10 on as it is. What is taken away reads "less" in the text.
+// A share as a percentage, anything from 10 on as it is. There is no minus: the text itself says "less".
 std::string figure(double value)
 {
     const double size = std::abs(value);
@@ -32,7 +32,7 @@ std::string signedFigure(double value)
     return (value < 0 ? "-" : "") + figure(value);
 }
 
-// The numbers of an effect that aren't as in a row that says nothing, in the order of its columns.
+// The numbers of an effect that differ from the defaults, in the order of its columns.
 template <class Effect>
 TextArgs figures(const Effect& effect, std::string (*write)(double))
 {

@@ -24,10 +24,10 @@ std::string itemDescription(const std::string& id);
 
 // Where to get it: the keys of the texts that name its sources.
 std::vector<std::string> waysTo(const std::string& id);
-// The same at the end of a card.
+// Adds these sources at the end of a card.
 void addWays(QEIconTips& tips, const std::string& id);
 
-// Of its name on a card: that of its quality.
+// The colour of an item's name on a card, by its quality.
 std::string colorOfItem(const std::string& id);
 std::string colorOfQuality(int quality);
 std::string colorOfHeroQuality(int quality);

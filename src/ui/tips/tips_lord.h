@@ -93,8 +93,8 @@ struct UntilTips {
 };
 void explain(QEIconTips& tips, const UntilTips& its);
 
-// How SVIP levels, from the first on, help with forging: up to one level nothing fails, and below another nothing
-// falls.
+// How SVIP levels, from the first on, help with forging: up to level `success_lv` no attempt fails, and a failed one
+// never takes a piece below level `Bottom_lv`.
 struct ForgingTips {
     struct Help {
         int success_lv = 0;

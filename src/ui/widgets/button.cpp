@@ -24,7 +24,7 @@ constexpr float iconGap = 6;
 constexpr float textRoom = 28;    // that the caps of the picture take
 constexpr float lineRoom = 8;     // the same above and below
 constexpr float linesRoom = 14;   // for two lines, of which the upper one comes near the rim
-constexpr float twoLines = 0.75f; // how small one line may get
+constexpr float twoLines = 0.75f; // a line that would get smaller than this is put on two
 
 // Whether lines of this width cut no word, by the average width of a letter.
 bool wordsFit(const QELabel& label, float width)
@@ -164,7 +164,7 @@ void QEButton::refresh()
     face_.picture(own ? options_.image + state : options_.image).size(size());
     face_.filter(on || own ? Filter() : greyFilter());
     label_.opacity(on ? 255 : 220); // fainter, but still easy to read
-    // What can't be pressed calls nobody.
+    // A disabled button shows no red dot.
     if (QERedDot* mark = getBindRedDot(*this))
         mark->opacity(on ? 255 : 0);
 }

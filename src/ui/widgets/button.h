@@ -62,7 +62,7 @@ public:
 
     QEButton& setIsEnabled(bool enabled);
     bool getIsEnabled() const { return enabled_; }
-    // Disabled while anybody keeps it, for a click that waits for its answer.
+    // Disables the button while anybody keeps the hold: for a click that waits for its answer.
     [[nodiscard]] Hold rest() { return resting_.take(); }
     // Looks pressed for good: the chosen one of several.
     QEButton& setIsSelected(bool selected);

@@ -19,8 +19,8 @@ public:
     // `end` is on the server's clock. `done` follows once when it has come, also when that was long ago. In a row of a
     // list it counts only as long as the row stands for its entry.
     QECountdown& until(const ServerTime& clock, double end, std::function<void()> done = {});
-    // The same for what the server is then asked for anew. Where that was over when it was told, the server has no
-    // better one yet, and is asked a while later.
+    // The same, where `ask` asks the server for what comes next. If `end` has passed already, the server has nothing
+    // newer yet, and is asked a while later.
     QECountdown& untilNews(const ServerTime& clock, double end, std::function<void()> ask);
     // How the seconds left are written: "25:01:01" unless told otherwise.
     QECountdown& format(std::function<std::string(double left)> write);

@@ -248,13 +248,13 @@ bool QEDragForFormation::touchBegan(Touch& touch)
     performWithDelay(
         [this, at = touch.at()] {
             if (const auto hero = waiting_; hero && lift(*hero, at, true))
-                waiting_ = {}; // one who stays where he is may still be tapped
+                waiting_ = {}; // a hero who may not be lifted can still be tapped
         },
         longPress, pickUpTag);
     return true;
 }
 
-// It lies below all else.
+// The list lies at the bottom, so an upward way leaves it.
 bool QEDragForFormation::leavesList(Vec2 way) const
 {
     return way.y > 0 && std::abs(way.x) <= way.y * upwards;

@@ -12,7 +12,7 @@ public:
     // Tells kinds of boxes apart, as their owner likes.
     int group = -1;
     int index = -1;
-    // Makes another of what lies here; with it the box goes on showing one while its object is dragged.
+    // Makes a copy of the object. If it is set, the box shows the copy while its object is dragged.
     std::function<std::unique_ptr<Node>()> copy;
     // Hears while a dragged object is over the box, so that it can light up.
     std::function<void(bool over)> lit;

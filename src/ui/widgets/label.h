@@ -19,7 +19,7 @@ struct TextOptions {
     std::string paint;            // a picture that fills the letters, such as "paint_gold"
     float wrap = 0;               // lines wrap at this width
     float shrink = 0;             // letters get smaller where a line would be wider than this
-    float height = 0;             // with `shrink`: a long text takes more lines in a room of this height before
+    float height = 0;             // with `shrink`: a long text first takes as many lines as fit into this height
     std::string align = "centre"; // of the text in its box, and of its lines: "left", "top-right"
 
     static void fields(auto& f)

@@ -19,7 +19,7 @@ constexpr float edge = 3; // of the bar's back
 // The ball's picture: where its water begins, and how high it can stand.
 constexpr float bottom = 9, depth = 82;
 
-// From 0 to 1. Nothing out of nothing, which is no number, counts as empty.
+// Keeps a rate between 0 and 1. One that isn't a number, as 0 out of 0, counts as 0.
 float partOf(float rate)
 {
     return rate > 0 ? std::min(rate, 1.0f) : 0;

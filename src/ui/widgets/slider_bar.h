@@ -36,7 +36,7 @@ public:
     QESliderBar& onChanged(Owner& owner, std::function<void(int)> handler);
 
     int getNum() const { return num_; }
-    // Never more than there is, nor less than the least, unless there isn't even that much.
+    // Keeps the value between the least and the most. Where the most is less than the least, the value is the most.
     QESliderBar& setBarValue(int value);
     int getMaxNum() const { return maxNum_; }
     QESliderBar& setRange(int minNum, int maxNum);

@@ -16,7 +16,7 @@ public:
     };
     explicit QESwitch(const Options& options = {});
 
-    // Stands like this from now on, and tells of the player's flips in place of whoever heard them before.
+    // Shows off or on. `flipped` follows each flip by the player, in place of the handler before.
     void show(bool on, std::function<void(bool)> flipped);
     // Shows a setting and changes it.
     void follow(Observable<bool>& setting);

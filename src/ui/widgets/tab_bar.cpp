@@ -12,8 +12,8 @@ namespace
 {
 
 constexpr float tabSides = 24;      // free at both ends of a tab, so that a red dot covers no letter
-constexpr float leastLeft = 8;      // where there is little room; the red dot's end keeps its own
-constexpr float mostSmaller = 0.2f; // so much a text gives way before the strip scrolls
+constexpr float leastLeft = 8;      // at the left end where room is scarce; the right one, with the red dot, stays
+constexpr float mostSmaller = 0.2f; // so much smaller texts may get before the strip scrolls
 constexpr float tabIconGap = 6;
 constexpr float iconRoom = 10;  // above and below, together
 constexpr float foldedRoom = 8; // the same for a text of several lines
@@ -54,8 +54,8 @@ void QETabBar::add(const std::string& text, const std::string& icon)
     });
 }
 
-// All tabs get the length of the longest. Where that is too much for the strip, each has its own, with a share of what
-// is left or a little missing; only then the strip scrolls.
+// All tabs get the length of the longest. Where the strip is too short for that, each gets its own length, a little
+// more or less so that they fill the strip. Where much is missing, the strip scrolls.
 void QETabBar::arrange()
 {
     const bool upright = options_.direction == ScrollDirection::vertical;
@@ -140,7 +140,7 @@ void QETabBar::choose(int index, bool tell)
         return;
     // In the middle, with its neighbours beside it, the player sees that there are more.
     const Vec2 fromTop{tab->pos().x, strip_.content().size().height - tab->pos().y};
-    strip_.scrollTo(strip_.scrolled()); // it may still be on its way to another, which a tap found locked
+    strip_.scrollTo(strip_.scrolled()); // ends its way to another tab: a tap may have found that locked
     strip_.scrollTo(fromTop - size().vec() * 0.5f, stage() ? 0.2 : 0);
     if (!tell)
         return;

@@ -39,7 +39,7 @@ QETextInput::QETextInput(const Options& options)
     setText(options.text);
     size(150, 36);
     onClick([this](const Touch& touch) {
-        // Before a long text moves to show its end.
+        // Found first, as startEditing moves a long text to show its end.
         const std::size_t tapped = textPlace(label_.byteAt(label_.fromWorld(touch.at())));
         startEditing();
         at_ = std::min(tapped, text_.size());

@@ -23,7 +23,7 @@ struct Upgrade {
     std::string button = "word_upgrade";
     std::string atLimit;           // says that there is no further step, in place of the price and the button
     std::function<void()> go;      // follows a press when the gate is open and the player can pay
-    std::function<void()> instead; // or whatever he holds, while something else stands in the way
+    std::function<void()> instead; // in place of `go`, whether he can pay or not
 };
 
 // What a thing is now and what it becomes, above what that costs, with one button. A press that can't lead anywhere

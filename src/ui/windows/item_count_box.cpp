@@ -42,7 +42,7 @@ public:
     Signal<int> chosen;
 
 private:
-    // No more than he can pay for, but always what he came for: then he is shown the way to more coins.
+    // He can choose as many as he can pay for, but always the first `num`: for those he is shown the way to more coins.
     void keepWithinPurse()
     {
         const std::int64_t held = game.books.count(options_.coin);
@@ -76,8 +76,8 @@ private:
 
     bool isPaid() const { return options_.price && options_.coin != "G"; }
 
-    // What is paid is told to the last coin, and only in all: a piece may cost less than one, or more than the one
-    // before.
+    // A price that he pays is written in full, and for all pieces together: a single one may cost less than one coin,
+    // or more than the piece before.
     void showPrice(int count)
     {
         auto& price = part<QERichText>("price");

@@ -23,7 +23,7 @@ constexpr float formationAlpha = 127.5f;
 constexpr Size arrowSize{70, 70};
 constexpr Vec2 fingertip{0.14f, 0.95f}; // of the hand
 
-// How far a box reaches off the screen, with the way that brings it back.
+// The way that brings a box back onto the screen; 0 where it doesn't reach off it.
 Vec2 wayBack(const Rect& box, Size screen)
 {
     return {std::max(0.0f, -box.x) - std::max(0.0f, box.right() - screen.width),

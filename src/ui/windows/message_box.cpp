@@ -125,7 +125,7 @@ void QEMsgBox::addTick()
     below_.push_back(tick_);
 }
 
-// Confirming has to wait until the player has done what is asked of him.
+// The player can confirm only once he has ticked what he must agree to.
 void QEMsgBox::refresh()
 {
     const bool agreed = options_.mustAgree.empty() || tick_->isCheckedAt(0);

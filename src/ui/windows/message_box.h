@@ -51,7 +51,7 @@ struct MsgBoxOptions {
     std::function<Value()> about;           // what it asks about, as it stands now: see endWith
 };
 
-// What the player made of a box. There is one answer, however he closes it.
+// The player's answer to a box. There is exactly one, however he closes it.
 struct MsgBoxAnswer {
     int btnTag = 0; // the button, counted from the left; 0 for none
     bool confirmed = false;
@@ -73,7 +73,7 @@ public:
     void build() override;
 
     void onAnswer(Owner& owner, MsgBoxHandler answered);
-    // Said while an answer is heard: the box stays until somebody closes it, for a purchase that may be refused.
+    // For a handler of the answer: the box stays until somebody closes it, as for a purchase that may be refused.
     void stay() { staying_ = true; }
 
     QEButton* getButtonByIndex(int tag);

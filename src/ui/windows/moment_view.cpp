@@ -24,7 +24,7 @@ void MomentView::present(const Moment& moment)
         occasion.enjoyed);
 }
 
-// Out of a flash.
+// The light appears with a flash.
 void MomentView::shine(Color light)
 {
     constexpr double flash = 0.4;

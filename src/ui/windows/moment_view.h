@@ -29,7 +29,7 @@ struct Moment {
     std::string name, place;
     std::string line;                     // of the story
     std::function<void(Node& spot)> show; // puts the thing itself into the light, around the spot's origin
-    std::vector<Opening> opens;           // from now on; three have all the room they want
+    std::vector<Opening> opens;           // from now on; more than three get smaller
 };
 
 // Something has been won for good. It stands in light, and a scroll beside it has a line of the story and what is open

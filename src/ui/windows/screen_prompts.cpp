@@ -52,7 +52,8 @@ public:
 private:
     Node& root() { return game_.stage.root(); }
 
-    // Over a window they hide no more than its title. The bare scene says where they hide nothing.
+    // Over a window, messages hide no more than its title. A scene without windows has a place for them, its control
+    // "messages", where they hide nothing.
     Rect roomForMessages() const
     {
         constexpr float widest = 800; // between the corner and the close button of a large window

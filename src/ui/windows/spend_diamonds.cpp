@@ -40,7 +40,7 @@ QEMsgBox* spendDiamonds(Game& game, std::function<Spending()> offer, Owner& owne
     auto answered = [&game, read, stands, ensure = std::move(ensure)](const MsgBoxAnswer& answer) {
         if (!answer.confirmed)
             return;
-        // While nothing is bought, his tick counts only if he goes for more diamonds.
+        // If he lacks the diamonds, his tick "don't ask again" counts only once he goes on to buy some.
         const std::string key = read->promptKey;
         const bool ticked = game.promptKeys.ticked(key, false);
         if (!stands(answer.instance))

@@ -99,7 +99,7 @@ void TabbedWindow::onScaleOver()
     tellTab();
 }
 
-// The guide points at what it is told of, so that has to stand still.
+// The guide points at the page that it is told of, so the window has to stand still by then.
 void TabbedWindow::tellTab()
 {
     if (!arrived_ || !page_)

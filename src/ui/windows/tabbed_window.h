@@ -48,7 +48,7 @@ public:
 
 protected:
     void setTabs(std::vector<WindowTab> tabs) { tabs_ = std::move(tabs); }
-    // Some may have come or gone. The page that stands there stays, unless its own has.
+    // Call it when a tab may have come or gone. The page stays, unless its own tab has gone.
     void updateTabs();
     // What the guide hears of a page beside the window and the tab.
     virtual Value tabFields() const { return Value::object(); }

@@ -42,7 +42,7 @@ protected:
     }
 
 private:
-    // Between the dark mask and the frame.
+    // Takes the touches beside the frame, which close it without an answer.
     void addOutside()
     {
         Node& outside = add<Node>().size(game.stage.size()).pos(size().width / 2, size().height / 2).z(-1);

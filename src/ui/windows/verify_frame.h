@@ -13,7 +13,7 @@ struct VerifyOptions {
 };
 
 // Has the player type a word before something that can't be undone. `answered` hears whether he did, or false when he
-// presses the button that closes it; after a touch beside it nothing is heard.
+// presses the button that closes it. A touch beside the window closes it without an answer.
 View& askForWord(Game& game, VerifyOptions options, Owner& owner, std::function<void(bool matches)> answered);
 
 }

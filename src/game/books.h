@@ -50,10 +50,11 @@ public:
         std::string action;
         Value params;
     };
-    // Takes over a record as the server tells it. What the client has added stays, and so does what makes no sense.
+    // Takes over a record as the server tells it. A member stays as it was if the client has added it, or if what the
+    // server tells for it makes no sense.
     void load(std::string_view block, const Value& value, Loader from = {});
-    // How often rules have changed a record. What was asked for before the last time may be out of date: two requests
-    // that are under way at once can reach the server in either order.
+    // How often rules have changed a record. If that differs from when the record was asked for, the answer may be out
+    // of date: two requests that are under way at once can reach the server in either order.
     int changesOf(std::string_view block) const;
     // All that come with the basic information. One that can't be read is reported, and costs only itself.
     void loadBlocks(const Value& basicInfo);

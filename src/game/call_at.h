@@ -5,7 +5,7 @@
 namespace vq
 {
 
-// Seconds until a server is asked again that had nothing new to say: the time that it told was over already.
+// Seconds until the server is asked again where its last answer held nothing new: an end that had passed already.
 inline constexpr double aWhile = 15;
 
 // Calls once at a moment of the server's clock, or at once when that has passed. Whatever has waited with this owner is

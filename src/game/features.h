@@ -71,7 +71,7 @@ struct Features {
     {
         add(views, path, make<BaseView, V>);
     }
-    // One that needs more than the game.
+    // A view whose constructor needs more than the game.
     void view(const std::string& path, std::function<std::unique_ptr<BaseView>(Game&)> make)
     {
         add(views, path, std::move(make));

@@ -56,7 +56,7 @@ void Game::update(double seconds)
     timers.update();
     watchDay();
     redDots.update();
-    device.music.setTimeFactor(std::min(1.0f, stage.timeFactor())); // a fast fight keeps its voices
+    device.music.setTimeFactor(std::min(1.0f, stage.timeFactor())); // a fast fight doesn't make sounds higher
     stage.step(seconds);
     device.log.deliver([this](const std::string& text, int level) {
         if (device.config.isDeveloperBuild())
@@ -88,7 +88,7 @@ void Game::enterBackground()
 void Game::enterForeground()
 {
     device.music.resumeAllMusic();
-    // For who is still on his way in nothing has grown old: sign-in, film and siege are as he left them.
+    // Before the player has entered, no absence is too long: sign-in, film and siege are as he left them.
     if (timers.isPaused() && user.uid().empty())
         timers.ignoreForeground();
     if (!timers.enterForeground())

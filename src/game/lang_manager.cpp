@@ -59,7 +59,7 @@ Shortened shorten(double value)
     return {value, suffixes[step]};
 }
 
-// Servers have far more reasons to say no than there are texts. One that nobody has put into words has its number.
+// Servers have far more reasons to say no than there are texts. A reason without a text is shown by its number.
 std::string_view numberOfRefusal(std::string_view key)
 {
     constexpr std::string_view prefix = "msg_code_";

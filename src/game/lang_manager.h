@@ -69,12 +69,12 @@ public:
     std::string get(std::string_view key, const TextArgs& args = {}) const;
     // The same in English, whatever he reads.
     std::string getDefaultLangData(std::string_view key, const TextArgs& args = {}) const;
-    // The same for words that may be a key or a finished text: an unknown one is nobody's fault.
+    // The same for words that may be a key or a finished text: an unknown key isn't reported.
     std::string tryGet(std::string_view key, const TextArgs& args = {}) const;
     // Finds the end of numbered lines: "task_dialog_MQ_1_1", "task_dialog_MQ_1_2", ...
     bool hasKey(std::string_view key) const { return find(key) != nullptr; }
 
-    // What stands for #lordname# in a text; the marker stays until somebody knows.
+    // What stands for #lordname# in a text. While the name is empty, the marker stays.
     void setLordName(std::function<std::string()> lordName) { lordName_ = std::move(lordName); }
 
     // Keys that were asked for in vain, and places that nobody filled.

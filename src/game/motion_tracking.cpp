@@ -141,7 +141,7 @@ void MotionTracking::onPurchaseResult(const std::string& product, const std::str
         {"price", price},
         {"itemName", product},
         {"currency", currency},
-        {"PriceAmountMicros", static_cast<double>(listed.micros) / 1e6}, // in whole units, for all its name
+        {"PriceAmountMicros", static_cast<double>(listed.micros) / 1e6}, // in whole units, though it is called "micros"
         {"currency_type", listed.currency}};
     if (trackerOf(device_) == Tracker::FaceBook)
         sendEvent(device_, {facebook}, "ET_Recharge", "IAP_" + product, params);

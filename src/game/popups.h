@@ -5,7 +5,7 @@
 namespace vq
 {
 
-// Runs when all is over that comes one after the other (SceneManager::openSeq): at once, or after the last popup.
+// Runs when no popup of SceneManager::openSeq is open or waits for its turn: at once, or after the last of them.
 void afterPopups(Game& game, Owner& owner, std::function<void()> step);
 
 }

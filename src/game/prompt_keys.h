@@ -15,7 +15,7 @@ class PromptKeys
 public:
     // He doesn't want to be asked: the question counts as confirmed.
     bool isDoNotPrompt(std::string_view key) const { return !asked_.held() && ticked(key, false); }
-    // Until it ends he is asked even so: he may not see what he taps.
+    // While somebody keeps the hold, he is asked all the same, as he may not see what he taps.
     [[nodiscard]] Hold askAnyway() { return asked_.take(); }
 
     // How the tick stands when the question is shown; `first` for one that he has never confirmed.

@@ -27,7 +27,8 @@ class Game;
 
 // Tells the player why the server says no. If it is for want of diamonds, he is shown the way to more.
 void showRefusal(Game& game, const std::string& msg);
-// A question waits behind the offer for a player who has second thoughts, and closes when he goes there.
+// Offers the way to more diamonds. The `question` that led here stays open behind the offer. It closes when the player
+// takes the way, and then `going` is called.
 void offerTopUp(Game& game, BaseView* question = nullptr, std::function<void()> going = {});
 
 }

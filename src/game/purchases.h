@@ -27,7 +27,7 @@ public:
     bool isRedeeming() const { return isTold_; }
     Signal<> changed; // something is under way, or no longer
 
-    // Tells the server of a receipt, and us how that ended. Only then the next one follows.
+    // Tells the server of a receipt, then calls `delivered` or `refused`. Only then the next receipt follows.
     using Redeem = std::function<void(const std::string& receipt)>;
     // From now on this player's game hears of his receipts, and of those that nobody knows the payer of. The store
     // learns what is for sale, and tells again of whatever was paid and never delivered.
@@ -63,7 +63,7 @@ private:
     };
 
     void hear(const std::optional<std::string>& receipt);
-    // He has heard of it.
+    // The player who was led to the store for this product last; he is no longer remembered.
     std::string takeBuyer(const std::string& product);
     void waitForStore(const std::string& product);
     void redeemNext();

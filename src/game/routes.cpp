@@ -11,7 +11,7 @@ namespace
 
 constexpr const char* downloadView = "app.View.BigPackage.BigPackageMainView";
 
-// What is null in the row has to be told by whoever leads there: which lord, or which box.
+// A parameter that is null in the row has to be given by whoever calls goTo: which lord, or which box.
 bool tellsEnough(const Route& route, const Value& params)
 {
     return std::ranges::none_of(route.params.items(),

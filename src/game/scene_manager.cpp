@@ -17,7 +17,7 @@ constexpr const char* loginScene = "LoginScene";
 constexpr const char* transition = "TransitionScene";
 constexpr const char* loadingView = "app.commonView.TransitionView";
 constexpr double melting = 0.25;           // seconds until nothing is left of the loading picture
-constexpr std::size_t mostFree = 48 << 20; // bytes: what is free then, windows use again
+constexpr std::size_t mostFree = 48 << 20; // bytes that the process may keep: windows use them again
 
 // What the player sees while the next scene loads. For its first frame he sees what he saw last: the loading picture is
 // large, and comes when the memory of the scene before it is free.
@@ -27,7 +27,7 @@ public:
     explicit TransitionScene(Game& its) : BaseScene(its, transition)
     {
         visible(false);
-        // The second half of a double press meant the scene that has gone.
+        // The back key does nothing here: its second press was meant for the scene that has gone.
         onKey([](const std::string& key) { return key == "back"; });
     }
     void showLoading(const std::string& next)
@@ -110,7 +110,7 @@ void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args,
 
 void SceneManager::arrive(const std::string& name, const ViewArgs& args)
 {
-    // Unpacking takes more than what comes of it. What is too much goes back while nothing moves yet.
+    // Unpacking pictures takes more memory than they need afterwards. The rest is given back while nothing moves yet.
     if (game_.device.pictures)
         returnFreeMemory(mostFree);
     std::unique_ptr<BaseScene> next;

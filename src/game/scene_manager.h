@@ -47,7 +47,7 @@ public:
     // Opens views one after the other: rewards, level-ups and offers that must not cover each other. When the player
     // changes scene, those that still wait go along.
     void openSeq(std::string path, ViewArgs args = {});
-    // The one whose turn it is, if any. While somebody keeps a hold, the next ones wait.
+    // The view of openSeq that is open now, if any. While somebody keeps a hold, the next ones wait.
     BaseView* popup() const { return inTurn_.get(); }
     [[nodiscard]] Hold holdPopups() { return popupsHeld_.take(); }
 

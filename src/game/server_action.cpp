@@ -8,7 +8,8 @@ namespace vq
 namespace
 {
 
-// What the reply says of a currency has the last word, and comes after the rule. Gains may have been given before.
+// Where the reply tells a currency's balance, that is applied after the rule, so what the rule has changed is undone
+// here. Only costs are compared: a gain may have been given before the answer.
 void leaveToReply(Ledger& me, const User& user, const Value& money, const std::string& action)
 {
     auto& purse = me.mine<ActorInfo>().user_info.score;
@@ -114,7 +115,7 @@ bool ActionCore::tellsRecord(const Value& told) const
 
 void ActionCore::book(Request& request, const ServerReply& reply) const
 {
-    // Read as an empty record, it would say that everything has gone.
+    // An answer without `info`, read as an empty record, would say that everything has gone.
     require(reply.tells || !manners_.mustTell, "CANNOT RECEIVE DATA: " + name_);
     request.exchange->read(reply.info, name_);
     Books& books = manager_.game.books;

@@ -26,7 +26,7 @@ protected:
         virtual bool hasLapsed() const = 0;
         virtual void done() const = 0;
         virtual const void* reply() const = 0;
-        // False when the action has nothing of its own to say to that.
+        // False when the action has no `refused` of its own.
         virtual bool refused(const ServerReply& reply) const = 0;
     };
     struct Manners {
@@ -35,7 +35,7 @@ protected:
         const char* lasts; // see AgreedRecord
         const char* says;
         bool silent, isKept;
-        bool mustTell; // it only looks, so without an answer it is nothing
+        bool mustTell; // it only looks, so an answer without `info` is no answer
         bool inTurn;   // it changes something, or takes over what it tells
         bool isBooked; // it may pay or give something
         bool isView;
@@ -70,14 +70,14 @@ private:
 // One thing the player can ask of the server, as it is agreed. A Request below names it in its type; here it is given.
 //
 // A success runs the manager's own rule and the agreed one, then what any reply may bring (`money`, `stamina`, ...),
-// then `done`, all of it whether or not the view that asked is still there. If a rule throws, or takes an answer in
-// which anything is wrong, the session ends; where there is no rule, or the action only looks (AgreedView), an answer
-// that nobody understands is like a refusal. That changes nothing. Nor does a look that tells nothing at all: what is
-// known stays, and where it always lasts, whoever asked goes on with that. A request that is still on its way isn't
-// sent a second time.
+// then `done`, all of it whether or not the view that asked is still there. If a rule throws, or anything is wrong in
+// the answer that it takes, the session ends. Where there is no rule, or the action only looks (AgreedView), an answer
+// that makes no sense or has no `info` counts as a refusal, and changes nothing. An exception is a record that never
+// becomes empty (`lasts` in AgreedRecord): if nothing is told of it, it stays as it was, and that is a success. A
+// request that is still on its way isn't sent a second time.
 //
-// A whole record that is answered is taken over before the rules. If it has changed since it was asked for, it is asked
-// for again.
+// A whole record in an answer is taken over before the rules. If the client has changed its own since the request was
+// sent, the answer is dropped and the record is asked for again.
 template <class Asked, class Answer = NoAnswer>
 class ServerAction : public ActionCore
 {
@@ -85,7 +85,7 @@ public:
     struct How {
         // Adds to a whole record what the server tells elsewhere.
         std::function<void(Value& told)> completes;
-        // What a success changes in what only the client keeps, or has to be known before the agreed rule runs.
+        // Runs before the agreed rule. It changes what only the client keeps, or what that rule needs.
         std::function<void(Ledger& me, const Asked&, const Answer&)> rule;
         // What follows: events, popups, other requests.
         std::function<void(const Asked&, const Answer&)> done;

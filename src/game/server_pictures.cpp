@@ -15,7 +15,7 @@ constexpr int longestSide = 1024;               // pixels
 constexpr double patience = 30;
 constexpr std::size_t mostLately = 8 << 20; // bytes
 
-// A broken picture is nobody's fault here: it counts as none.
+// A broken picture isn't reported: it counts as none.
 std::optional<Image> tryRead(const std::string& bytes, Workers& workers)
 {
     try {

@@ -205,8 +205,8 @@ void StorePlatform::pay(const std::string& product, const std::string& amount)
     call(googlePlugin, "launchPurchaseFlow", Value::array({product, amount}));
 }
 
-// The store consumes what it has told of last. If that was another one, which may not be delivered yet, it is made to
-// tell of all again.
+// "consumePurchase" takes no receipt: it consumes the purchase that the store has told of last. If that is another one,
+// which may not be delivered yet, the store is made to tell of all purchases again.
 void StorePlatform::consumePurchase(const std::string& receipt)
 {
     if (storeOf(channel_).sells)

@@ -13,7 +13,7 @@ public:
     using Answer = std::function<void(const std::string& text)>;
 
     virtual ~PhoneSide() = default;
-    // Calls a method. Some give a text at once, and some answer once.
+    // Calls a method. Some return a text, and some call `answer` once.
     virtual std::string call(std::string_view object, const std::string& method, const Value& args, Answer answer) = 0;
 
     // What it tells by itself, such as "M_HandlePurchase" with a receipt.

@@ -72,7 +72,7 @@ std::string Unlocks::whyLocked(std::string_view key) const
 {
     const FunctionUnlock& row = getConfigById(key);
     switch (awaitedBy(row, [this](Fact fact, int wanted, const std::string& of) {
-        const bool isFavour = fact == Fact::svipLevel; // which nobody has while nobody answers for it
+        const bool isFavour = fact == Fact::svipLevel; // not reached if no feature answers for it
         return (!isFavour || game_.device.features.facts.contains(fact)) && reaches(fact, wanted, of);
     })) {
     case Awaits::nothing:

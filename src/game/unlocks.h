@@ -36,7 +36,7 @@ public:
     std::string whyNotForSale(std::string_view key) const; // a row of buy_unlock
     // For a tap: a locked feature says why.
     bool boolUnlock(std::string_view key) const;
-    // Whether a fact has come this far. One that nobody answers for yet has.
+    // Whether a fact has reached this number. One that no feature answers for counts as reached.
     bool reaches(Fact fact, int wanted, const std::string& of = {}) const;
 
     // A feature that the table lacks is closed.

@@ -82,7 +82,8 @@ void User::step(const std::string& action, Value params, std::function<void(cons
     auto handler = [this, next = std::move(next)](const ServerReply& reply) {
         if (reply.success() && guard("way in", [&] { next(reply); }))
             return;
-        // A world that turns him away must not keep him from his own, and knows nothing of his account there.
+        // If a world that he has chosen turns him away, he goes to his own again at the next try. That he is unknown
+        // there doesn't mean that he has no account, so `isStranger` isn't called.
         if (game_.device.local.get(loginWorld) > 0)
             who_.isStranger = {};
         if (reply.answered)
@@ -260,7 +261,7 @@ void User::loginManagers(const ServerReply& reply)
         if (self)
             self->complete();
     });
-    // All blocks are there by now, so nobody needs another to have been asked before him.
+    // All records are filled by now, so the managers may come in any order.
     for (const std::string& key : keys) {
         const Hold ready([self, key, everybody] {
             if (self)
@@ -269,7 +270,7 @@ void User::loginManagers(const ServerReply& reply)
         if (ModuleBase* manager = getModule(key))
             guard("manager at login", [&] { manager->onLogin(basicInfo_, ready); });
     }
-    // Only the seconds in which he is there: what was answered while he was away is yet to be heard.
+    // Counts only the seconds in which the game runs: answers that came while he was away are heard afterwards.
     game_.timers.start(*this, entryTimer, Timers::forever, 1, [this, seconds = 0](const TimerEvent&) mutable {
         if (++seconds < loginPatience)
             return;

@@ -29,7 +29,7 @@ struct LoginData {
 class User : public Owner
 {
 public:
-    // Nobody keeps the player out of the game for longer, whatever he still waits for.
+    // Seconds after which the player enters the game even if a manager still holds him back.
     static constexpr double loginPatience = 15;
 
     explicit User(Game& game);
@@ -90,7 +90,7 @@ public:
     ActorInfo actorInfo;
     BindableArray<std::int64_t>& score() { return actorInfo.user_info.score; }
     std::int64_t getItem(const std::string& id) const { return actorInfo.user_info.score.get(id); }
-    // Whether an answer has told what he has of it after that moment. News from then are in it already.
+    // Whether an answer has told his balance of a currency after that moment. News from that moment are in it already.
     bool isToldSince(const std::string& id, double moment) const;
     bool checkItem(const std::string& id, std::int64_t wanted) const { return getItem(id) >= wanted; }
 

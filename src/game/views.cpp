@@ -100,7 +100,7 @@ void Views::ask(std::unique_ptr<BaseView> question, Node& parent, int z)
     refresh();
 }
 
-// However it leaves, those behind it come back.
+// However a view ends, it is forgotten, and those behind it are shown again.
 void Views::remember(const Open& view)
 {
     view.view->life().bind(layer_, [this, &leaving = *view.view](Node::Life life) {

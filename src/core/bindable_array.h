@@ -85,7 +85,7 @@ public:
     // value that both hold; either tells whether anything differed.
     bool settleQuietly(const BindableArray& fresh, record::News& news, FunctionRef<bool(V&, const V&)> settle)
     {
-        // What the news speaks of stays until all of it has been told.
+        // Values that have gone stay alive until all of the news has been told.
         const auto write = std::make_shared<Write>(*this);
         const std::size_t before = news.size();
         for (auto old = values_.begin(); old != values_.end();) {

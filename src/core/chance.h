@@ -6,7 +6,7 @@
 namespace vq
 {
 
-// An engine that begins anywhere, unless it is given a seed.
+// Random numbers, which differ in each run until a seed is given.
 class Luck
 {
 public:

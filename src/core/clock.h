@@ -23,7 +23,7 @@ private:
     double now_;
 };
 
-// The server's clock, held as a distance that every reply sets anew.
+// The server's clock: how far it is ahead of the device's, as the last reply told.
 class ServerTime
 {
 public:

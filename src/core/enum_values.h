@@ -16,7 +16,7 @@ namespace vq
 namespace enum_values
 {
 
-inline constexpr int first = -1, count = 1002; // no enum that is a number outside goes further
+inline constexpr int first = -1, count = 1002; // all enums that are numbers outside lie within
 
 // The compiler spells a named value as such, and any other as a cast, "(Season)7".
 template <class Enum, Enum... candidates>

@@ -81,7 +81,7 @@ void replaceFile(const std::filesystem::path& file, std::string_view bytes, File
 {
     const std::filesystem::path aside = file.string() + ".new";
     std::error_code ignored;
-    std::filesystem::remove(aside, ignored); // its rights would outlive O_CREAT
+    std::filesystem::remove(aside, ignored); // O_CREAT would leave an old file its rights
     try {
         writeWhole(aside, bytes, rights == FileRights::ownerOnly ? 0600 : 0644);
         std::filesystem::rename(aside, file);

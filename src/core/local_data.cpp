@@ -33,7 +33,7 @@ std::string_view text(sqlite3_stmt* row, int column)
     return {bytes ? bytes : "", static_cast<std::size_t>(sqlite3_column_bytes(row, column))};
 }
 
-// SQLITE_DONE when nothing was in the way.
+// Gives SQLITE_DONE when all rows could be read.
 int readAll(sqlite3* store, std::map<std::string, Value, std::less<>>& values)
 {
     const Statement rows = prepare(store, "SELECT key, value FROM data");
@@ -79,7 +79,7 @@ bool writeValue(sqlite3* store, const std::string& key, const Value& value)
 
 LocalData::LocalData(std::filesystem::path file) : file_(std::move(file))
 {
-    // A file that is gone while its copy is there was lost: the program may have ended between the next few steps.
+    // If there is only a copy, the file was lost: an earlier start may have ended between the steps that follow here.
     std::error_code ignored;
     const bool isLost = !std::filesystem::exists(file_, ignored) && std::filesystem::exists(beside(".copy"), ignored);
     if (isLost || !open()) {
@@ -120,7 +120,7 @@ bool LocalData::open()
     printError("the store {} can't be used: {}", file_.string(), sqlite3_errmsg(store_));
     if (fault == SQLITE_CORRUPT || fault == SQLITE_NOTADB || fault == SQLITE_ERROR)
         return false;
-    // The journal's index needs room on the disk, unless nobody else has to see it.
+    // The journal's index needs room on the disk, unless this program alone uses the file.
     sqlite3_close(store_);
     sqlite3_open(file_.c_str(), &store_);
     sqlite3_exec(store_, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA synchronous = FULL", nullptr, nullptr, nullptr);
@@ -138,8 +138,8 @@ void LocalData::discard()
         std::filesystem::remove(beside(ending), ignored);
 }
 
-// Writes what isn't on the disk yet: after a full one, all of the run. The table comes with the first values or not at
-// all.
+// Writes what isn't on the disk yet, also what a full disk didn't take before. The table is made in the same step as
+// its first values, so there is never an empty one.
 void LocalData::keep()
 {
     // Some disks have no room for an empty file either.

@@ -36,7 +36,7 @@ void removeOldFiles(const std::filesystem::path& folder)
             std::filesystem::remove(file, failed);
 }
 
-// A full disk or a closed console is no reason to stop whoever has something to say.
+// Goes on when a line can't be written: a full disk or a closed console must not stop the program.
 void put(std::FILE* to, std::string_view line)
 {
     std::fwrite(line.data(), 1, line.size(), to);

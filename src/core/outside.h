@@ -10,9 +10,9 @@
 namespace vq
 {
 
-// From the network. Throws DataError when it isn't JSON at all. Half a character costs only itself.
+// From the network. Throws DataError when it isn't JSON at all. A character cut in half becomes a replacement sign.
 Value parseOutside(std::string_view text);
-// A file of the packs, which an update may have brought. Of a slip the parser's own error tells the place.
+// A file of the packs, which an update may have brought. The parser's own error goes through, as it tells the place.
 Value parsePacked(std::string_view text);
 
 // The number that a text is as a whole, if it is one. "nan" and "inf" are none.

@@ -58,7 +58,7 @@ void unpackPixels(std::string_view file, std::span<std::uint8_t> rgba, Workers& 
         const std::size_t packed = ZSTD_findFrameCompressedSize(file.data(), file.size());
         demand(!ZSTD_isError(packed));
         const unsigned long long size = ZSTD_getFrameContentSize(file.data(), packed);
-        demand(size <= rgba.size()); // what it doesn't tell is a very large number
+        demand(size <= rgba.size()); // an unknown size, or an error, is a very large number
         strips.emplace_back(file.substr(0, packed), rgba.first(size));
         rgba = rgba.subspan(size);
         file.remove_prefix(packed);

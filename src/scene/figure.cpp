@@ -25,8 +25,8 @@ std::string inCamp(std::string_view model, std::string_view camp)
     return Pictures::current().hasPuppet(coloured) ? coloured : std::string(model);
 }
 
-// Until the pack that brings a figure has come, another one of its kind stands in for it: of these the last one that
-// begins like it.
+// Until the pack that brings a figure has come, another one of its kind stands in for it. Of the rows whose beginning
+// fits its name, the last one counts.
 constexpr std::pair<std::string_view, std::string_view> standIns[] = {
     {"MH", "MH13"},
     {"MCH", "MCH7"},
@@ -143,7 +143,7 @@ struct Figure::State {
         Joints joints, mountJoints;
     };
 
-    // The part of the way from the figure's feet to its node, with what makes it fit and face the right way.
+    // From the puppet's own units, which start at its feet, to those of the node: its place there, its scale, its side.
     Matrix root(const Figure& figure) const
     {
         const Size& size = figure.size();

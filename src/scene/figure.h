@@ -26,7 +26,7 @@ enum class Gear : std::uint8_t { weapon, wing, mount };
 
 // One node, however many parts it has. Its feet stand at its position, and its size is that of the figure at rest;
 // given another size, it is fitted in. Filters, colour and opacity work on it as on one picture, and it stands still
-// while the node is paused. Its frame step is its own.
+// while the node is paused. It needs the node's frame step itself, so don't call onFrame on it.
 class Figure : public Node
 {
 public:

@@ -178,7 +178,7 @@ void Node::enter(Stage& stage)
 void Node::exit()
 {
     leaving_ = true;
-    // As above. One that is leaving already may be what takes the others along.
+    // As in enter(). A child that is leaving already is skipped: what it has called may have brought us here.
     for (bool some = true; std::exchange(some, false);)
         for (std::size_t i = children_.size(); i-- > 0;)
             if (i < children_.size() && children_[i]->stage_ && !children_[i]->leaving_) {
@@ -294,7 +294,7 @@ void Node::render(Canvas& canvas, const Matrix& above, Color shadeAbove)
         const Color faded = Color().withAlpha(std::exchange(shade.a, std::uint8_t{255})).premultiplied();
         const Rect seen = boundsAt(at).grownBy(look->reach);
         canvas.pushClip(seen);
-        canvas.beginLayer(seen.grownBy(look->reach)); // so far the look sees
+        canvas.beginLayer(seen.grownBy(look->reach)); // at its edge the filter looks as far again
         renderTree(canvas, at, shade);
         canvas.endLayer(Blend::normal, look, faded);
         return canvas.popClip();

@@ -15,7 +15,7 @@ namespace
 Pictures* currentPictures = nullptr;
 
 constexpr const char* fallback = "default";
-constexpr std::size_t mostBytes = 100 << 20;        // beyond which what closed windows have left behind makes room
+constexpr std::size_t mostBytes = 100 << 20;        // above it, pictures that closed windows have left go
 constexpr std::size_t mostAhead = 92 << 20;         // so that a window still finds room
 constexpr std::size_t mostInWindow = 24 << 20;      // what most windows need to unpack their pictures and show them
 constexpr std::size_t mostWhileLoading = 110 << 20; // with what is being unpacked
@@ -411,7 +411,8 @@ void Pictures::loadAhead(Owner& owner, const std::vector<std::string>& names)
     unpackMore(owner, preload);
 }
 
-// What a window has taken is there again for the next one, soon after the frame in which it opened.
+// A window has taken memory that stood ready for its pictures. On another thread, as much is got from the system again,
+// so that the next window finds it ready, too.
 void Pictures::keepMemoryWarm()
 {
     if (unseen_ || std::exchange(isWarming_, true))

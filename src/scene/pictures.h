@@ -58,7 +58,7 @@ public:
     void preload(Owner& owner, const std::vector<std::string>& names, Progress progress);
 
     // The same for what the player may want to see soon: one after the other, and only as long as there is room. Until
-    // the next call these give way last.
+    // the next call, these atlases are the last to go when memory gets short.
     void loadAhead(Owner& owner, const std::vector<std::string>& names);
 
     // These atlases stay for the whole run.

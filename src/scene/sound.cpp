@@ -60,7 +60,7 @@ void decodeAside(Workers& workers, Owner& owner, const std::shared_ptr<const voi
         owner,
         [device, &packs, name] {
             auto chunk = decode(packs, name);
-            SDL_TLSCleanup(); // SDL's last error, which a thread of others would never free
+            SDL_TLSCleanup(); // frees SDL's last error: on threads that SDL hasn't made, nobody else does
             return chunk;
         },
         [done = std::move(done)](const std::optional<std::shared_ptr<Mix_Chunk>>& chunk) {
@@ -328,7 +328,7 @@ void MusicManager::applyMusicVolume()
 
 void MusicManager::setTimeFactor(double factor)
 {
-    timeFactor_ = factor > 0 ? std::clamp(factor, 0.1, 10.0) : 1; // a click in a game that stands still is a click
+    timeFactor_ = factor > 0 ? std::clamp(factor, 0.1, 10.0) : 1; // while the game stands still, buttons sound as ever
 }
 
 void MusicManager::pauseAllMusic()

@@ -18,8 +18,8 @@ constexpr GLuint unknown = ~0U;
 constexpr Rect everywhere{-1e6f, -1e6f, 2e6f, 2e6f};
 constexpr const char* plainShade = "vec4 shade(vec4 texel, vec4 tint, vec2 at) { return texel * tint; }";
 
-// Quads of the buffer, from a number up to another. A driver that works out corners by itself looks each one up when a
-// call has more than a thousand indexes, which takes longer than the calls.
+// Draws the quads of the buffer from a number up to another. There are at most a thousand indexes in a call: beyond
+// that, drivers without a chip look up each corner by itself, which takes longer than some more calls.
 void drawQuads(std::uint32_t first, std::uint32_t last)
 {
     constexpr std::uint32_t most = 1024 / 6;
@@ -251,7 +251,7 @@ void Canvas::beginLayer(const Rect& area)
         flush();
         layer.texture = std::make_unique<Texture>(below.width, below.height, nullptr);
     }
-    // What an edge cuts stays there, since a look may reach beyond it.
+    // A layer that the target's edge cuts stays in its own place, since a filter may look beyond that edge.
     const bool isCut = area.x < 0 || area.y < 0 || area.right() > below.size.width || area.top() > below.size.height;
     const Vec2 own{part.x, part.y};
     std::optional<Vec2> room = layer.roomFor(part);
@@ -425,7 +425,7 @@ void Canvas::flush()
 {
     endRun();
     const std::uint32_t end = used();
-    bound_.fill(unknown); // others have bound theirs
+    bound_.fill(unknown); // other code may have bound textures since the last flush
     if (mapped_) {
         for (const GLuint buffer : {vertices_, units_}) {
             glBindBuffer(GL_ARRAY_BUFFER, buffer);

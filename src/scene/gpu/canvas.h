@@ -88,8 +88,8 @@ public:
                 static_cast<float>(target.height) / target.size.height};
     }
 
-    // Whether calls draw from several textures. They do on a chip; a driver without one would work out all of them for
-    // each pixel.
+    // Whether a call may draw from several textures. That is quicker on a graphics chip, but a driver without one reads
+    // all of them for each pixel.
     void mixTextures(bool mixes)
     {
         changed_ = true;
@@ -118,7 +118,7 @@ private:
         int clip = 0;    // a place in usedClips_
         int target = 0;  // a place in targets_
         Blend blend = Blend::normal;
-        GLuint texture = mixed; // where no other one may come along
+        GLuint texture = mixed; // the only one of the call, unless it is `mixed`
         friend bool operator==(const State&, const State&) = default;
     };
     using Units = std::array<GLuint, Shader::units>; // textures, by unit of the chip

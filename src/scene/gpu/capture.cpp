@@ -46,12 +46,12 @@ Picture snapshot(Node& node, float pixelsPerUnit)
 
 void fadeAway(Node& node, Node& layer, double seconds, float shrunk)
 {
-    // A list may go on far beyond the screen. What can't be drawn goes without a picture, and keeps nobody from going.
+    // Only what is on the screen is painted, as a list may go on far beyond. If that fails, the node goes all the same.
     const Size& screen = layer.stage()->size();
     const Rect seen = node.toWorld().inverse().around({0, 0, screen.width, screen.height});
     guard("picture of what goes", [&] {
         const Rect all = node.boundsAt(Matrix()).grownBy(1).cutBy(seen);
-        auto picture = std::make_unique<Sprite>(pictureOf(node, all, 1)); // it moves, and nobody counts its pixels
+        auto picture = std::make_unique<Sprite>(pictureOf(node, all, 1)); // one pixel a unit is enough, as it moves
         picture->pos(layer.fromWorld(node.worldOf({node.size().width / 2, node.size().height / 2})));
         picture->run(sequence(together(ease(Ease::sineIn, scaleTo(seconds, shrunk)), fadeOut(seconds)), removal()));
         layer.addChild(std::move(picture), 1);

@@ -38,7 +38,7 @@ Filter greyFilter(Row weights)
     return {mixed, {weights, weights, weights}};
 }
 
-// The turn around the line of greys.
+// Red, green and blue as a point in space, turned around the line on which all greys lie.
 Filter hueFilter(float degrees)
 {
     const float angle = degrees * std::numbers::pi_v<float> / 180;

@@ -17,7 +17,7 @@ struct Image {
 
 std::shared_ptr<const Texture> upload(const Image& image);
 
-// Gives what many textures took back to the system, now that they are gone. It takes some milliseconds.
+// Gives the memory of textures that are gone back to the system. It takes some milliseconds.
 void returnMemory();
 
 // Has the system fill in memory that the next pictures will use: that takes longer than to unpack them. Any thread may.

@@ -46,7 +46,8 @@ Texture::~Texture()
     glDeleteTextures(1, &id_);
 }
 
-// What is drawn into can't be bound meanwhile, and powers of two are a kind of their own.
+// None for a texture that is drawn into, which can't be bound meanwhile, nor for one with a power of two as its width
+// or height, for which drivers need another shader.
 std::pair<std::uint8_t, std::uint8_t> Texture::units() const
 {
     const auto isPower = [](int side) { return std::has_single_bit(static_cast<unsigned>(side)); };
@@ -140,8 +141,8 @@ in highp vec4 seen;
 #endif
 )";
 
-// How small a picture is drawn says its less squeezed direction, so the middle parts of a sliced one stay as sharp as
-// its corners.
+// Whether the smaller copy of a picture is used depends on the direction in which it is squeezed less. So the middle
+// parts of a sliced picture stay as sharp as its corners.
 constexpr const char* fragmentTail = R"(
 vec4 texelOf(sampler2D picture, highp vec2 x, highp vec2 y) {
     highp vec2 size = vec2(textureSize(picture, 0));
@@ -190,7 +191,7 @@ Shader::Shader(const std::string& shade, ShaderKind kind)
     if (kind.fades)
         version += "#define FADES\n";
     if (kind.mixes) {
-        // The language takes no other number for a picture than a written one.
+        // In this language, pictures[...] takes only a number that is written out.
         version += fmt::format("#define MIXES\n#define UNITS {}\n#define CASES", units);
         for (std::size_t unit = 0; unit < units; ++unit)
             version += fmt::format(" case {0}u: texel = texelOf(pictures[{0}], x, y); break;", unit);

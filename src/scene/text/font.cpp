@@ -28,7 +28,7 @@ namespace
 
 Fonts* currentFonts = nullptr;
 
-// Our three hands.
+// Our three typefaces.
 struct FaceRow {
     const char* family;
     int weight;
@@ -118,7 +118,7 @@ struct Font {
     }
 };
 
-// The signs of digits in our hands: as high as capitals, and all of one width, so that countdowns don't tremble.
+// How digits look in our typefaces: as high as capitals, and all of one width, so that countdowns don't tremble.
 constexpr hb_feature_t features[] = {
     {HB_TAG('l', 'n', 'u', 'm'), 1, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},
     {HB_TAG('t', 'n', 'u', 'm'), 1, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},

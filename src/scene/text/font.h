@@ -8,7 +8,7 @@
 namespace vq
 {
 
-// The game's own hands. What they lack, other scripts and emoji, comes from fonts that fit them.
+// The game's own typefaces. What they lack, other scripts and emoji, comes from other fonts.
 enum class Face : std::uint8_t { plain, bold, title };
 
 // The same for all faces, in parts of the font size. Capitals stand in the middle of a line, so a text that is centred

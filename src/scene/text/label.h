@@ -32,8 +32,8 @@ public:
     // Lines wrap at this width, so that they look well, and the label gets as high as they need; 0 means one line a
     // paragraph.
     Label& wrap(float width) { return flow(width, false); }
-    // Letters get smaller where a line would be wider than this. In a room that is high enough there are more lines
-    // before.
+    // Letters get smaller where a line would be wider than this. With a `height`, the text first takes as many lines as
+    // fit into that.
     Label& shrink(float width, float height = 0)
     {
         flow_.height = height;

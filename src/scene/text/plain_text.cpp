@@ -33,8 +33,8 @@ UBreakIterator* breaksOf(std::string_view text)
     return breaks.get();
 }
 
-// Markup begins and ends with the first two, and no key of a text is without the third. A plain text has others in
-// their place, of Unicode's private ones, until it is shown.
+// Markup needs < and >, and every key of a text has a _ in it. So that a plain text is neither, it has private signs of
+// Unicode in place of these three until it is shown.
 constexpr UChar32 hidden = 0xe000;
 constexpr bool isObeyed(UChar32 character)
 {
@@ -112,7 +112,7 @@ std::string plainText(std::string_view text)
 {
     constexpr UChar32 firstIsolate = 0x2066, lastIsolate = 0x2068, end = 0x2069;
     bool turns = false;
-    int open = 0; // isolates of its own; with an end too many it would leave the one around it
+    int open = 0; // isolates of its own. An end too many is left out: it would close the one around the text
     std::string plain = changed(text, [&](UChar32 character) -> UChar32 {
         turns = turns || turnsText(static_cast<char32_t>(character));
         if (character >= firstIsolate && character <= lastIsolate)

@@ -15,12 +15,12 @@ constexpr std::string_view ellipsis = "\u2026";
 // Where a long word may be parted. It can't be seen but at the end of a line.
 constexpr std::string_view softHyphen = "\u00ad";
 
-// Rather two lines of small letters than one of tiny ones: so much higher than a line they may be where nobody has
-// said.
+// Two lines of small letters are better than one of tiny letters. Where no height is given, they may be so much higher
+// than one line.
 constexpr float twoLines = 1.4f;
 // Letters get no smaller than this to keep a word in one piece.
 constexpr float leastForAWord = 0.7f;
-// A line holds no more, even if they are as thin as nothing.
+// A line holds no more words than this, even if they have no width.
 constexpr std::size_t mostWords = 250;
 
 // Where the lines of a text may begin and end; `part` says how much of the room it takes from one place to another. A
@@ -245,7 +245,8 @@ void TextBlock::wrap(const Paragraph& paragraph)
     std::reverse(lines_.begin() + first, lines_.end());
 }
 
-// Soft hyphens at the ends of lines become real ones. With its line feed a hyphen is as long, so all places stay.
+// Soft hyphens at the ends of lines become real ones. A hyphen with its line feed has as many bytes as a soft one, so
+// all places stay.
 bool TextBlock::showHyphens()
 {
     std::string text = shaped_;

@@ -41,7 +41,7 @@ public:
     struct Flow {
         float width = 0;     // lines wrap there; 0 means never
         bool shrink = false; // instead of wrapping, all letters get smaller
-        float height = 0;    // when shrinking: so high a room may be filled with lines, so that they needn't so much
+        float height = 0;    // when shrinking: lines may fill a room of this height, so that letters shrink less
         float align = 0;     // 0 left, 0.5 centre, 1 right
         float spacing = 0;   // between the lines
         int maxLines = 0;    // an ellipsis stands for the rest; 0 means no limit

@@ -18,7 +18,8 @@ Player::~Player() = default;
 
 bool Player::frame(double seconds)
 {
-    // What took long to build begins with its first picture, not in the middle of its opening.
+    // The frame after a window was built may be a long one. So that the window isn't seen in the middle of its opening,
+    // no frame moves anything on by more than this.
     constexpr double longestMove = 0.1;
     const bool goesOn = step(seconds, longestMove);
     // Until a scene can be seen, the last one stays on the screen.
@@ -30,7 +31,7 @@ bool Player::frame(double seconds)
 
 bool Player::step(double seconds, double longest)
 {
-    // A machine that slept says nothing of it.
+    // A machine doesn't tell that it has slept: so long a frame counts as an absence.
     if (seconds > longestFrame && !game_->timers.isPaused()) {
         game_->enterBackground();
         returns_ = true;

@@ -26,7 +26,7 @@ private:
     Device& device_;
     std::unique_ptr<Game> game_;
     Owner watching_;
-    std::string why_;      // the game has started anew, as long as he hasn't read it
+    std::string why_;      // why the game has started anew; empty once he has read it
     bool returns_ = false; // the player has come back to the program
 };
 

@@ -14,7 +14,7 @@ namespace vq
 class CurlHttp final : public Http
 {
 public:
-    // Every time limit is taken so many times: for a server that shares a busy machine, as in tests.
+    // All time limits are multiplied by `patience`: for a server that shares a busy machine, as in tests.
     explicit CurlHttp(double patience = 1);
     ~CurlHttp() override;
 

@@ -111,7 +111,7 @@ void Battle::autoBattle()
     field_->throwObserverFault();
 }
 
-// Observers hear of things in the middle of a step, where nobody may lend a hand.
+// Observers are called in the middle of a step, and then nobody may use a skill.
 bool Battle::isReady() const
 {
     return !field_->over && !field_->isBusy;

@@ -39,7 +39,7 @@ BattleField::BattleField(const BattleTables& allTables, BattleStartData startDat
     attackPairs.reserve(64);
     seedRandom();
     statistics.seed = start.seed;
-    if (!arena) // where no lord takes a hand
+    if (!arena) // in an arena, lords use no skills
         for (const auto& [id, level] : start.lords[0].lordSkills)
             lordSkills.emplace(id, findLordSkill(id, level));
     for (bool enemy : {false, true})

@@ -167,7 +167,7 @@ struct BattleTeam {
     // Who of them all has waited so many seconds since the last blow.
     HumanSet rested(double soldierRest, double heroRest) const
     {
-        std::uint32_t bits = 0; // without a branch, since nobody can guess whose turn it is
+        std::uint32_t bits = 0; // without branches, which the processor couldn't predict
         for (int human = 0; human < HumanSet::hero; ++human)
             bits |= static_cast<std::uint32_t>(attackInterval[human] >= soldierRest) << human;
         return bits | static_cast<std::uint32_t>(attackInterval[HumanSet::hero] >= heroRest) << HumanSet::hero;

@@ -7,7 +7,7 @@
 namespace vq::sim
 {
 
-// What comes of being struck doesn't anger an invincible team.
+// `reactive` is anger for being struck or for somebody's fall: an invincible team gets none of that.
 void BattleField::addAnger(BattleTeam& team, double amount, bool reactive)
 {
     const bool isInvincible = team.buffState[static_cast<std::size_t>(BuffState::invincible)] > 0;
@@ -64,7 +64,7 @@ bool BattleField::hasTargets(const SkillRelease& release)
     return !targets(release, false).empty() || !targets(release, true).empty();
 }
 
-// The ultimate skill of a hero that needs no hand. Its anger is spent even when the skill finds nobody.
+// The ultimate skill of a hero who uses it by himself. His anger is spent even when the skill finds nobody.
 void BattleField::teamUseSkill(BattleTeam& team)
 {
     if (team.sk3->row) {

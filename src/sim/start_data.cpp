@@ -27,7 +27,7 @@ std::optional<std::string> faultIn(const Value& value, int depth = 0)
     if (value.is_structured())
         for (const auto& entry : value.items())
             if (const auto fault = faultIn(entry.value(), depth + 1))
-                return "." + entry.key() + *fault; // only now: a long key over many entries would cost its square
+                return "." + entry.key() + *fault; // put together only for a fault, as it takes long for many entries
     return std::nullopt;
 }
 

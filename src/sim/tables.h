@@ -463,8 +463,8 @@ public:
     Table<BuffRow> buffs;           // "BF25_1"
     Table<LordSkillRow> lordSkills; // "SK1_2"
     Table<SkillScript> scripts;     // "SK501_H1", "Lord_SK1"
-    Table<FramesRow> heroFrames;   // "H1_skill_back": how long an ultimate skill holds its team; none ships, so no time
-    Table<AtkParamsRow> atkParams; // "h7" for a hero's level, "s2_4" for a soldier's grade and level
+    Table<FramesRow> heroFrames;    // "H1_skill_back": how long an ultimate skill holds its team; 0, as none ships
+    Table<AtkParamsRow> atkParams;  // "h7" for a hero's level, "s2_4" for a soldier's grade and level
     AngerGains anger;
 };
 

@@ -57,7 +57,7 @@ Value asNumber(const Value& text)
     return whole.dump() == text.get_ref<const std::string&>() ? whole : text;
 }
 
-// The last entry once more, under an id that nobody here has heard of. One that is only a number may be a place.
+// The last entry once more, under an id that no table has. Not if its id is only a number, which may be a place.
 void addUnheardOf(Value& map)
 {
     const std::string known = std::prev(map.end()).key();
@@ -65,7 +65,7 @@ void addUnheardOf(Value& map)
         map[known.substr(0, letters) + "9999"] = map[known];
 }
 
-// Something that isn't there, as one says it who leaves nothing out. Null where it can't be said.
+// How a wordy server says that something isn't there. Null where there is no way to say it.
 Value asZero(const WireShape& shape, const record::Marks& marks)
 {
     const auto id = std::ranges::find_if(
@@ -247,7 +247,7 @@ Value AnotherHand::retoldRecord(const Value& told, const WireShape& shape) const
     return record;
 }
 
-// Of what has no shape only the numbers and lists are known.
+// For data without a shape: only numbers and lists are put in another way.
 Value AnotherHand::retoldBlindly(const Value& told) const
 {
     const bool wordy = manner_ == Manner::wordy;

@@ -9,17 +9,17 @@ namespace vq
 // Says what the local server says as another one might that keeps to the same agreement, so that the client can't get
 // used to our own way of putting it. A wordy one writes numbers as texts and lists as maps by place, says 0 where there
 // is nothing, and more than anybody has asked for. A terse one writes texts as numbers and maps as lists where they can
-// be, and leaves out what goes without saying. What nobody looks at is anything. A strict one speaks as ours does, but
-// of a feature's own coins only where that feature is asked: it repeats them neither at the sign-in nor after each
-// change.
+// be, and leaves out members that have their usual value. Both write nonsense where the client doesn't look. A strict
+// one speaks as ours does, but of a feature's own coins only where that feature is asked: it repeats them neither at
+// the sign-in nor after each change.
 class AnotherHand
 {
 public:
     using Manner = Visit::Manner;
-    // A message, and what becomes of it.
+    // Puts a message in that manner.
     using Accent = std::function<std::string(const std::string& message)>;
 
-    // Of a manner of our own comes nothing. A server that `isNewer` has things that this client's tables don't know.
+    // With Manner::own all stays as it is. A server that `isNewer` has things that this client's tables don't know.
     explicit AnotherHand(Manner manner, bool isNewer = false) : manner_(manner), isNewer_(isNewer) {}
 
     Accent ofPushes() const;

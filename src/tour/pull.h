@@ -5,7 +5,7 @@
 namespace vq
 {
 
-// To what goes on below in a list or a bar of tabs.
+// Drags a list or a bar of tabs upwards, so that what lies below comes into sight.
 inline void pullUp(Visit& visit, std::string_view path)
 {
     const Node& pulled = visit.part(path);

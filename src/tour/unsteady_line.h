@@ -23,7 +23,7 @@ public:
         // Seconds of the visit's time for which the request, or its reply, is kept back. Others may overtake it.
         double leavesLate = 0, late = 0;
         bool refused = false; // the server never hears of the request, and the game is told no
-        bool lost = false;    // nor does it of this one, and the game is told nothing
+        bool lost = false;    // the server never hears of it either, and the game gets no answer
         std::function<std::string(const std::string&)> retold; // what becomes of the answer on its way
     };
 

@@ -369,7 +369,7 @@ void Visit::tap(const Node& node, double thenWait)
 {
     const Size& size = node.size();
     const Vec2 at = size.width > 0 ? node.worldOf({size.width / 2, size.height / 2}) : node.worldBounds().centre();
-    // What he has just been given lies there: he sends it on its way first.
+    // The window with what he has just been given may lie there: he closes it first.
     while (const Node* cover = foremostListener(game().stage.root(), at)) {
         if (whereabouts(*cover).find("GainRewardView/") == std::string::npos)
             break;

@@ -64,7 +64,7 @@ public:
         const Value enemy = enemyTeams(tables, host);
         int won = 0;
         for (int seed = firstSeed; seed < firstSeed + armies; ++seed) {
-            // As in the arena, heroes use their skills without a hand.
+            // As in the arena, heroes use their skills by themselves.
             sim::Battle battle(fights_, sim::readStartData({{"campList", {{"1", army(power, seed)}, {"2", enemy}}},
                                                             {"seed", seed},
                                                             {"pk_type", int(sim::BattleType::pvpArena)}}));

@@ -6,9 +6,9 @@ namespace vq::art
 {
 
 struct Pages {
-    int side = 0;       // They are no larger where the pictures allow it, and hold them in their order. 0: one for all.
-    bool large = false; // Their pictures are only shown larger than they are painted.
-    bool dense = false; // They take little room on the disk and long to unpack, unless a picture of theirs stretches.
+    int side = 0;       // The longest side, where pictures allow it. They stay in their order. 0: the fewest pages.
+    bool large = false; // The pictures are never drawn smaller than they are painted.
+    bool dense = false; // Little room on the disk, but long to unpack. Not for a page with a picture that stretches.
 };
 
 // Lays the pictures of one atlas onto pages and writes them below `out`. Returns its part of the manifest:

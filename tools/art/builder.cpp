@@ -35,7 +35,8 @@ void keepFile(const std::filesystem::path& file, std::string_view text)
 {
     if (file.has_parent_path())
         std::filesystem::create_directories(file.parent_path());
-    // Thousands of files that can be made again don't wait for the disk. Two builds that make the same don't meet.
+    // It doesn't wait for the disk, as there are thousands of files, which can be made again. Each thread has a file
+    // aside of its own, so that two builds which write the same one don't disturb each other.
     const std::filesystem::path aside = fmt::format("{}.{}", file.string(), gettid());
     if (!std::ofstream(aside, std::ios::binary).write(text.data(), std::ssize(text)).flush())
         throw Error(fmt::format("can't write {}", file.string()));

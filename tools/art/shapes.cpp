@@ -18,7 +18,7 @@ double number(const Parameters& tag, const char* name, double usual)
     return found == tag.end() ? usual : std::stod(found->second);
 }
 
-// The deepest tone at half its light: a line in the colour of what it holds is softer than a black one.
+// The deepest tone at half its light: a line in the colour of what it surrounds is softer than a black one.
 std::string inkOf(const Parameters& tones)
 {
     return fmt::format("#{:06x}", (std::stoul(tones.at("deep").substr(1), nullptr, 16) >> 1 & 0x7f7f7f) + 0x080402);

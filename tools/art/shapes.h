@@ -2,7 +2,7 @@
 
 #include "puppets.h"
 
-// The two strokes of the figures' hand: whatever is made of them has the same line, light and shadow.
+// The two kinds of strokes that figures are drawn with, so that all have the same line, light and shadow.
 namespace vq::art
 {
 

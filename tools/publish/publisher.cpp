@@ -94,7 +94,7 @@ public:
         const std::string text = writeVersionFile(version, release_.secret);
         if (!release_.small.empty())
             write(release_.small / shippedVersion, text);
-        // Last, so that it never speaks of what isn't there.
+        // Written last, so that it never names a file that isn't there yet.
         write(release_.server / shippedVersion, text);
     }
 

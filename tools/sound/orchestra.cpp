@@ -66,8 +66,9 @@ std::vector<int16_t> play(const Score& score, const std::filesystem::path& sound
     for (size_t i = 0; i < score.voices.size(); ++i)
         player.seat(static_cast<int>(i), score.voices[i]);
 
-    // Of a loop the second time is kept, which begins with the echo of the first. No echo is quite like another, so it
-    // sets out with what follows its own end.
+    // A loop is played three times, and the second round is kept, as it begins with the echo of the first. No two
+    // echoes are quite alike, so it starts with the first moment of the third round, which follows its own end without
+    // a break.
     int once = static_cast<int>(std::lround(score.seconds * sampleRate));
     std::vector<Event> events;
     for (int round = 0; round < (loop ? 3 : 1); ++round)

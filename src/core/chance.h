@@ -27,7 +27,7 @@ private:
 // rest on it.
 
 int anyFrom(int least, int most);
-// For whoever draws very often from an engine of his own.
+// A seed for a generator of one's own, for whoever needs very many numbers.
 std::uint32_t anySeed();
 
 void loadChance(std::uint64_t seed);

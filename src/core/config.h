@@ -33,7 +33,7 @@ struct BuildConfig {
     bool isDeveloperBuild() const { return DEBUG > 0; }
     std::string DEVELOPER_REPORT_URL;                       // takes their reports; a build may have none
     std::string DEVELOPER_CODE = "314";                     // opens their panel at the sign-in
-    std::string DEVELOPER_NET_PREFIX = "http://127.0.0.1:"; // what they type as a server comes behind it
+    std::string DEVELOPER_NET_PREFIX = "http://127.0.0.1:"; // stands before what they type as a server
     std::string DEFAULT_SERVER_TEXT;
     std::string DEFAULT_PASSWORD = "123456"; // of the accounts that they make by chance
     std::string UNLIMITED_ENERGY_FLAG = "spark";

@@ -61,7 +61,7 @@ public:
     // finished or gone.
     void dispatchTaskEvent(Owner& sender, const Event& event, std::function<void()> done) const;
 
-    // For senders that can save themselves work that nobody waits for.
+    // Whether anybody listens: if not, a sender needn't work out the fields.
     bool hasEvent(const std::string& name) const;
 
     // One log line a name and one for the whole, for the developer console.

@@ -142,7 +142,7 @@ void LocalData::discard()
 // its first values, so there is never an empty one.
 void LocalData::keep()
 {
-    // Some disks have no room for an empty file either.
+    // A full disk may have had no room even for an empty file. Then the file is opened once more.
     if (std::error_code ignored;
         sqlite3_errcode(store_) == SQLITE_CANTOPEN && !std::filesystem::exists(file_, ignored)) {
         sqlite3_close(store_);

@@ -22,7 +22,7 @@ void Tie::untie()
 
 void Owner::end()
 {
-    // Whoever is still called by what goes may take another reference, and that one is to be empty, too.
+    // What is called while the ties end may take another weak reference, and that one must be empty, too.
     do {
         if (lifeline_) {
             lifeline_->alive = false;

@@ -81,7 +81,7 @@ Value readSecrets(const std::filesystem::path& file)
         if (Value secrets = Value::parse(readFile(file)); secrets.is_object())
             return secrets;
     } catch (const std::exception&) {
-        // What a parser says may quote the text.
+        // The parser's words aren't logged: they may quote a secret.
     }
     printError("{} is broken and counts as empty", file.string());
     return Value::object();

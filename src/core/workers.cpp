@@ -79,7 +79,7 @@ void Workers::work()
         waiting_.pop_front();
         lock.unlock();
         guard("worker", task.job);
-        task.job = nullptr; // megabytes may go with it, and nobody shall wait for that
+        task.job = nullptr; // before the lock is taken: it may free megabytes
         lock.lock();
         if (task.reply) {
             ready_.push_back(task.reply);
@@ -109,7 +109,7 @@ void Workers::deliver()
         const std::lock_guard lock(mutex_);
         ready.swap(ready_);
     }
-    std::vector<std::unique_ptr<Reply>> next; // one may bring forth others
+    std::vector<std::unique_ptr<Reply>> next; // apart, as a `done` may start new tasks
     for (auto& reply : replies_)
         if (std::ranges::count(ready, reply.get()) > 0)
             next.push_back(std::move(reply));

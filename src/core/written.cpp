@@ -67,7 +67,7 @@ std::string drawnOf(std::string_view name)
     return onlyWhat(inForm(icu::Normalizer2::getNFKCInstance, std::string(name)), isDrawn);
 }
 
-// The same for all texts that Unicode's table of look-alikes takes for each other.
+// One and the same text for all texts that look alike, by Unicode's table.
 std::string looksOf(const std::string& text)
 {
     UErrorCode failed = U_ZERO_ERROR;

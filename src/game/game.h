@@ -30,7 +30,7 @@ public:
 
     Device& device;
 
-    // In the order in which they lean on each other; what comes later goes first.
+    // Each needs some of those before it, and is destroyed before them.
     GlobalEvent events;
     Timers timers;
     ServerTime serverTime;

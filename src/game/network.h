@@ -97,7 +97,7 @@ public:
     // The latest moment of which an answer has told. News that come after it, and aren't younger, may be in it already.
     double toldUpTo() const { return toldUpTo_; }
 
-    // For the managers that are made only when the reply with the player's data is there.
+    // Hands these parts of a reply out once more: for managers that are made only when the player's data has come.
     void applyBlocks(const ServerReply& reply);
 
     // A value that rides on the next request, whatever that is. `done` hears whether the server has it. It goes again

@@ -48,7 +48,7 @@ private:
         static constexpr auto place = "PURCHASES";
 
         std::map<std::string, double> asked; // since when the store owes an answer, by product
-        // Who was led to the store and hasn't heard of it, by product; the last one last.
+        // The players who were led to the store and have had no answer yet, by product; the last one last.
         std::map<std::string, std::vector<std::string>> buyers;
         std::map<std::string, std::string> payer; // of receipts that aren't delivered
         std::vector<std::string> delivered;       // the last receipts, of which the store may tell once more
@@ -72,7 +72,7 @@ private:
 
     Device& device_;
     Kept kept_;
-    std::vector<Paid> paid_; // the first one is told
+    std::vector<Paid> paid_; // to be delivered; the server is told of one at a time
     bool isTold_ = false;
     Weak<Owner> game_;
     std::string player_; // whose game it is

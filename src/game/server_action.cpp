@@ -57,7 +57,7 @@ void ActionCore::send(const void* asked, Owner* owner, std::function<void(const 
 {
     std::unique_ptr<Exchange> exchange = begin_(asked);
     Value params = exchange->params();
-    // Whoever asks for what is on its way gets that answer, and gets it once.
+    // Whoever asks for the same while a request is on its way gets the answer to that, and gets it once.
     std::shared_ptr<Request> request = last_.lock();
     const bool isNew = !request || request->params != params;
     if (isNew) {

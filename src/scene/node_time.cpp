@@ -9,7 +9,7 @@ namespace vq
 
 namespace
 {
-// What an action holds may start or stop others when it goes, so it goes once the list is in order again.
+// Actions that are over are destroyed once the list is in order again, as what they hold may then start or stop others.
 template <class Running>
 void dropOver(std::vector<Running>& running)
 {

@@ -122,7 +122,7 @@ void Pictures::reload()
         printError("there is no catalogue of pictures");
         return;
     }
-    // Who shows a picture of before keeps it with its atlas.
+    // A node that still shows an old picture keeps its atlas in memory.
     for (const auto& [name, row] : catalogue->atlases)
         atlases_[name] = {row.file, row.large, row.bytes(), packs_.has(row.file)};
     missing_.clear();
@@ -431,7 +431,7 @@ void Pictures::keepMemoryWarm()
 // unpacked side by side.
 void Pictures::unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload)
 {
-    // Some may have been needed at once.
+    // Some may have been loaded meanwhile, as somebody needed them at once.
     preload->done += static_cast<int>(
         std::erase_if(preload->waiting, [](const Atlas* atlas) { return atlas->texture || atlas->broken; }));
     while (!preload->waiting.empty()) {

@@ -146,7 +146,7 @@ private:
     std::map<std::string, PuppetEntry, std::less<>> puppets_;
     std::uint64_t asked_ = 0;
     bool isWarming_ = false;
-    Owner work_; // of the other threads that nobody else waits for
+    Owner work_; // for work on other threads that no caller waits for
     std::set<std::string, std::less<>> missing_;
 };
 

@@ -182,7 +182,7 @@ void Stage::tap(Vec2 at)
 
 bool Stage::key(const std::string& key)
 {
-    // What a key asks couldn't be answered while the screen is locked.
+    // A key may open a question, which couldn't be answered while the screen is locked.
     return !touchLocked() && offerKey(*root_, key);
 }
 

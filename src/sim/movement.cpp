@@ -198,7 +198,8 @@ std::optional<int> BattleField::findEnemy(const BattleTeam& team, const TeamList
     struct Choice {
         bool ahead, inReach;
     };
-    const bool isFront = team.direction == TeamDirection::front; // the two sides differ in what lies behind them
+    // Of places behind it, a team that faces front prefers those in reach, any other the rest.
+    const bool isFront = team.direction == TeamDirection::front;
     const Choice withCompany[] = {{true, true}, {true, false}, {false, isFront}, {false, !isFront}};
     constexpr Choice alone[] = {{true, true}, {false, true}, {true, false}, {false, false}};
     const bool likesGaps = team.getAtkDis() < teamWidthCell;

@@ -59,7 +59,7 @@ struct PartOptions {
 // How a kind of widget is made from its part of a layout.
 struct WidgetKind {
     std::function<std::unique_ptr<Node>(const Value& options)> make;
-    std::set<std::string, std::less<>> fields; // what the options know
+    std::set<std::string, std::less<>> fields; // the names of its options
     std::function<Node&(Node&)> room = {};     // where its children go, when it isn't the widget itself
 };
 

@@ -9,7 +9,7 @@ namespace vq
 namespace
 {
 
-// It only holds what others put into it.
+// Whether a node only holds what others put into it. A widget has parts of its own.
 bool isHolder(const Node& node)
 {
     const std::type_info& type = typeid(node);

@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 namespace
 {
 
-constexpr int method = 3; // of making them; another number makes all anew
+constexpr int method = 3; // raised when sounds are made in another way, so that all are made anew
 
 struct Sound {
     fs::path file; // below the pack

@@ -290,7 +290,8 @@ void QEScrollList::flow()
         line = std::max(line, own.x);
     }
 
-    // One row may have gone elsewhere; the least that any of them moved is what all have moved.
+    // What the player looks at has moved as far as the row that has moved least: another may have got a new place in
+    // the order.
     float moved = std::numeric_limits<float>::infinity();
     for (ListRow* row : rows_) {
         row->stop(glideTag);

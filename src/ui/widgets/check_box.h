@@ -35,7 +35,7 @@ public:
     // Hears what the player does: which box, counted from 0, and how it stands now.
     QECheckBoxGroup& onSelectChanged(Owner& owner, std::function<void(int index, bool selected)> handler);
 
-    // For data that is shown: nobody is told.
+    // Shows data: the handlers aren't called.
     QECheckBoxGroup& setCheckedAt(int index, bool checked = true);
     bool isCheckedAt(int index) const { return boxAt(index).checked; }
     // The chosen ones in order.

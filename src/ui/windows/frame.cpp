@@ -38,7 +38,7 @@ Frame::Frame(const FrameOptions& options, std::function<void()> close)
                                                           : Size{float(usual.width), float(usual.height)};
     const Size whole{std::max(width, style.least.width), std::max(height, style.least.height)};
     size(whole);
-    stopTouches(); // what the parts don't take ends here
+    stopTouches(); // those that no part takes end here
 
     add<Sprite>(style.picture).size(whole).pos(whole.width / 2, whole.height / 2).z(-1);
     content_.anchor(0, 0).size(whole.width - 2 * side, whole.height - style.top - 26).pos(side, bottom);

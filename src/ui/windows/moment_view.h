@@ -11,7 +11,7 @@ struct Moment {
     struct Occasion {
         static constexpr auto table = "moment";
         std::string light, sound;
-        double enjoyed = 1; // seconds until a tap goes on
+        double enjoyed = 1; // seconds until a tap closes the view
 
         static void fields(auto& f)
         {

@@ -93,7 +93,7 @@ std::string Accounts::newToken(const std::string& uid, const std::string& attemp
     return token;
 }
 
-// The token itself is never compared: a digest that stands in the table can't be guessed piece by piece.
+// Looks a token up by its digest: how long a comparison takes then tells nothing about the token.
 std::optional<std::string> Accounts::playerOf(std::string_view token)
 {
     const std::string digest = sha256(token);

@@ -25,8 +25,8 @@ public:
     void unlink(std::string_view name);
     std::optional<std::string> linked(std::string_view name);
 
-    // Signs a player in; his earlier token ends. The repeats of one attempt all get the same token: a slow server may
-    // come to the one that the client has given up after the one that it waits for.
+    // Signs a player in; his earlier token ends. All repeats of one attempt get the same token: a slow server may
+    // answer a request that the client has given up only after the repeat for which it waits.
     std::string newToken(const std::string& uid, const std::string& attempt = {});
     std::optional<std::string> playerOf(std::string_view token);
 

@@ -22,8 +22,8 @@ class Actions
 public:
     using Handler = std::function<void(Call&)>;
 
-    // A request of a signed-in player. `step` gets the Call and, unless it needs no more, the question, and gives the
-    // answer. Without a step the agreed rule is all there is to it.
+    // A request of a signed-in player. `step` takes the Call and, if it has a second parameter, the question, and
+    // returns the answer. Without a step, only the agreed rule runs.
     template <class Asked, class Answer, class Step>
     void on(const Agreed<Asked, Answer>& action, Step step)
     {
@@ -36,7 +36,8 @@ public:
         assert(action.decidesAlone());
         on(action, [&action](Call& call, const Asked& asked) { return action.decide(call, asked); });
     }
-    // One that asks for a whole record: the step gives it, or leaves it ready and gives what the client reads besides.
+    // A request that asks for a whole record: the step returns it, or brings the kept one up to date and returns the
+    // other fields of the answer.
     template <class Asked, class Record, class Answer, class Step>
     void on(const AgreedRecord<Asked, Record, Answer>& action, Step step)
     {
@@ -57,7 +58,7 @@ public:
     {
         on(action, [](Call&) {});
     }
-    // One that needs no sign-in; without it there is no player.
+    // A request that may come before the sign-in; the Call has no player then.
     template <class Asked, class Answer, class Step>
     void onAnybody(const Agreed<Asked, Answer>& action, Step step)
     {
@@ -68,20 +69,20 @@ public:
     void on(const std::string& action, Handler handler) { add(handlers_, action, {std::move(handler), false}); }
     void onAnybody(const std::string& action, Handler handler) { add(handlers_, action, {std::move(handler), true}); }
 
-    // All features are there. What follows may take the place of theirs, for a test.
+    // Said when all features have registered. From then on a test may replace what they have registered.
     void complete() { isComplete_ = true; }
 
     // A parameter that the client may send along with any request.
     void onParam(const std::string& name, Handler handler) { add(params_, name, std::move(handler)); }
 
-    // Comes before every request of a player, for what time alone has done since his last one.
+    // Runs before every request of a player, for what the passing of time has changed since his last one.
     void beforeEach(Handler handler) { beforehand_.push_back(std::move(handler)); }
-    // Follows every request of a player that has succeeded, for the fields that any reply may bring.
+    // Runs after every successful request of a player, for the fields that any reply may bring.
     void afterEach(Handler handler) { afterwards_.push_back(std::move(handler)); }
 
-    // What a player says on a line of a feature's own. His first frame opens it and shows his token, and each is a call
-    // of his. He has one such line at a time: a new one ends the one before. The step gives the answer, or pushes it by
-    // itself where something has to follow it.
+    // A frame that a player sends over a feature's own socket line. His first frame opens the line and shows his token;
+    // each frame is a Call of his. He has one such line at a time: a new one ends the one before. The step returns the
+    // answer, or pushes it itself where something else has to follow the answer.
     template <SOCKET_STP line, class Said, class Answer, class Step>
     void on(const LineFrame<line, Said, Answer>& frame, Step step)
     {
@@ -96,7 +97,7 @@ public:
             }
         };
     }
-    // When his line has ended, for whatever reason.
+    // Runs when a player's line has ended, for whatever reason.
     void onHangUp(SOCKET_STP line, Handler handler) { lines_[line].hangUp = std::move(handler); }
 
     // Something that Call::later can ask for.
@@ -118,7 +119,7 @@ public:
         onEnter([](Call& call) { call.answer({{T::block, writeRecord(call.mine<T>())}}); });
         told_[""].push_back({T::block, &shapeOf<T>});
     }
-    // For what has to be worked out first.
+    // For those parts of the basic information that have to be worked out first.
     void onEnter(Handler handler) { entering_.push_back(std::move(handler)); }
 
     // What the answers look like by action, for tests that say the same in another way: a part stands in the field of

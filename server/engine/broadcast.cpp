@@ -97,7 +97,8 @@ void Broadcast::read(const std::shared_ptr<Visitor>& visitor)
     visitor->socket.async_read_some(asio::buffer(visitor->chunk), arrived);
 }
 
-// False sends him away: he didn't begin with a good sign-in. A later frame that is refused only does nothing.
+// False when his first frame wasn't a good sign-in, which ends the connection. A later frame that is refused has no
+// effect.
 bool Broadcast::hear(const std::shared_ptr<Visitor>& visitor, const std::string& message)
 {
     if (visitor->line) {

@@ -69,11 +69,12 @@ void Call::begin(const std::string& prepared)
 
 void Call::enter()
 {
-    // Whatever follows from his records comes first: a letter for what he has reached while he was away would miss the
-    // mailbox that he is told of, and nobody listens yet to hear of it.
+    // The handlers that follow every request run first. One may write him a letter for what he has reached while he was
+    // away, which has to be in the mailbox that he is told of: he can't be told of it later, since his socket isn't
+    // open yet.
     for (const auto& handler : world_.actions_.afterwards_)
         handler(*this);
-    info_ = Value::object(); // what a new account has just been given is no news beside it
+    info_ = Value::object(); // drops the news of what was given just now: the basic information has it already
     for (const auto& step : world_.actions_.entering_)
         step(*this);
 }

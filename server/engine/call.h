@@ -72,7 +72,7 @@ public:
     {
         return as(std::move(other), now_, std::move(question));
     }
-    // Does what he did at an earlier moment.
+    // The same at an earlier moment, for what he did then.
     template <class Deed>
     auto as(std::string other, std::int64_t moment, Deed deed)
     {

@@ -17,7 +17,7 @@ constexpr std::size_t visitors = 32;            // answered at once; each keeps 
 constexpr time_t idleLimit = 1;                 // seconds that a silent connection is kept
 constexpr std::chrono::milliseconds slowness(12000), nap(50); // longer than any client waits
 
-// Nothing when it didn't come whole. The library itself takes only short ones.
+// The form in a request's body; nothing if it didn't arrive whole. The library's own reader takes only short forms.
 std::optional<httplib::Params> readForm(const httplib::ContentReader& read)
 {
     std::string body;

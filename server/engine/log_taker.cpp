@@ -16,7 +16,8 @@ constexpr std::size_t longestLine = 64 << 10;
 LogTaker::LogTaker(asio::io_context& loop, int port, const std::filesystem::path& folder)
     : acceptor_(loop), datagrams_(loop), file_(folder.empty() ? folder : folder / "clients.log")
 {
-    // What is free for one kind may be taken for the other. The next free one is sought while this one is still held.
+    // A port that is free for TCP may be taken for UDP. This one stays open while another is sought, so that it isn't
+    // found again.
     const auto here = asio::ip::address_v4::loopback();
     asio::error_code taken;
     int tries = port == 0 ? 100 : 1;

@@ -18,7 +18,8 @@ namespace vq::server
 class LogTaker
 {
 public:
-    // Port 0 takes any free one; both kinds come to the same number. Without a folder nothing is kept.
+    // Port 0 takes any free one; lines (TCP) and datagrams (UDP) come to the same number. Without a folder nothing is
+    // kept.
     LogTaker(asio::io_context& loop, int port, const std::filesystem::path& folder);
 
     int port() const { return acceptor_.local_endpoint().port(); }

@@ -19,7 +19,7 @@ struct Page {
     int number, pages, first = 0, last = 0;
 };
 
-// The same of a ranking, which ends with its hundredth place.
+// The same for a ranking, of which only the first hundred places are shown.
 inline Page rankedPage(Call& call, int number, std::size_t length)
 {
     constexpr int aPage = 20;

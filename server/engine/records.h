@@ -40,7 +40,8 @@ public:
 
     bool has(std::string_view block) { return find(block).next(); }
     void save();
-    // The call is over. What it has changed is read anew, so that nobody ever finds more in a record than was saved.
+    // Ends a call. What it has changed is dropped and will be read from the database again, so that no later call sees
+    // anything that wasn't saved.
     void settle();
 
 private:

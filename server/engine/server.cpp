@@ -97,7 +97,7 @@ void Server::catchUp()
         asio::post(loop_, std::packaged_task<void()>([this] { world_->runJobs(); })).get();
 }
 
-// Each time round, the loop takes a further step with what has come: it lets somebody in, reads, answers.
+// A new connection needs several rounds of the loop: one lets it in, one reads, one answers.
 void Server::hearOut()
 {
     constexpr int steps = 5;

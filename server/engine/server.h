@@ -33,7 +33,7 @@ public:
     int port() const { return door_->port(); }
     // For whoever moves its time: returns when the jobs that have fallen due are done.
     void catchUp();
-    // Returns when it has heard what was sent to its sockets, and has said what it says to that.
+    // Returns when it has read and answered everything that was sent to its sockets.
     void hearOut();
     // For a test or a walk that stands in for a feature: adds to what the server can do.
     void extend(const std::function<void(Actions&)>& add);

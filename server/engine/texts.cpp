@@ -16,7 +16,7 @@ const Texts::Lines& Texts::in(const std::string& language)
     if (!packs_)
         return none;
     const auto fileOf = [&](const char* name) { return fmt::format("texts/{}/{}.json", language, name); };
-    // A language without the file is no better known the next time.
+    // Only languages that have texts get an entry.
     if (!packs_->has(fileOf("lord_talk")))
         return none;
     const auto [place, isNew] = languages_.try_emplace(language);

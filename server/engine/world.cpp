@@ -120,7 +120,8 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
             transaction.commit();
             keepAtHand(call);
         } catch (const Refusal& refusal) {
-            // Also a repeat that comes when it could be granted is refused: the client may go by either answer.
+            // A refusal is remembered, too: a repeat that could be granted by now is refused all the same, since the
+            // client may go by either answer.
             isRefused = true;
             conclude(refusal.msg, call.refusalInfo_, true);
         }
@@ -137,7 +138,7 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
     return reply;
 }
 
-// The records of the player and of the world: he or a job will ask for them again.
+// Keeps the records of the player and of the world in memory: his next request or a job will need them again.
 void World::keepAtHand(Call& call)
 {
     constexpr std::size_t mostPlayers = 64;
@@ -196,7 +197,7 @@ void World::runJobs()
             else
                 report("there is no job " + name);
         });
-        // Also one that failed is over, or it would come back for ever.
+        // A job that has failed is deleted, too, or it would run again for ever.
         database_.run("DELETE FROM job WHERE id = ?", id);
     }
 }

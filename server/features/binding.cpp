@@ -26,7 +26,8 @@ void link(Call& call, const Binding& account)
     call.require(!call.mine<BindInfo>().binding_data.get(account.type), "setting_account_other");
     Accounts& accounts = call.accounts();
     call.require(!accounts.linked(name), "setting_account_taken");
-    // Who only looked in with it has no lord and loses nothing. If he is still there, he has to sign in anew.
+    // The name may be taken over from a player who has no lord yet, since he loses nothing. If he is still signed in,
+    // he has to sign in anew.
     if (const auto other = accounts.playerNamed(name)) {
         call.require(call.of<Lord>(*other).lv == 0, "setting_account_taken");
         accounts.newToken(*other);

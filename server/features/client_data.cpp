@@ -45,7 +45,7 @@ void keep(Call& call, const std::string& type, const Value& value)
     call.require(depthOf(value) <= deepestData && writeJson(writeRecord(data)).size() <= mostData);
 }
 
-// A switch has no key.
+// An entry without a key is a switch; all switches are kept under "state".
 void set(Call& call, const KeptEntry& entry)
 {
     const std::string type = entry.key ? entry.type : "state";

@@ -5,7 +5,7 @@
 namespace vq::server
 {
 
-// No cart ever sets out, so there is only the state of somebody who has all his escorts before him.
+// This server has no escorts to play. It tells the state of a player who has used none of today's.
 void addEscort(Actions& actions)
 {
     actions.on(action::viewEscort, [](Call&) {

@@ -74,7 +74,7 @@ FormationProxyType modeOf(Trail trail)
     return trail == Trail::expedition ? FormationProxyType::EXPEDITION : FormationProxyType::ANCIENT_EP;
 }
 
-// Of the best whom he can place, so that nobody meets weaker foes by hiding them.
+// The power of the strongest heroes whom he can place, also if he leaves some at home: that must not bring weaker foes.
 std::int64_t powerOfBest(Call& call)
 {
     std::vector<std::int64_t> heroes;
@@ -153,7 +153,7 @@ ExpeditionInfo view(Call& call)
     return info;
 }
 
-// Some lords who have gone far, the farthest first. They get on with the days since the ruins rose.
+// Some lords who have gone far, the farthest first. They get farther with each day since the ruins rose.
 std::map<int, std::string> pioneers(Call& call)
 {
     constexpr int told = 6;
@@ -242,7 +242,7 @@ std::int64_t powerOfNext(Call& call, Trail trail)
     return std::int64_t(double(journey.power) * stage.capability_ratio * stage.might);
 }
 
-// A young world has no weak lords and no strong one yet, so each comes with as much of his strength as is asked.
+// In a young world all lords are about equally strong, so a rival's strength is scaled to what the stage asks.
 BattleSide rivalArmy(Call& call, const std::string& lord, std::int64_t power)
 {
     BattleSide side = call.as(lord, [](Call& his) { return armyOf(his, FormationProxyType::PRESET); });

@@ -15,7 +15,8 @@ namespace vq::server
 namespace
 {
 
-// Of what a gift brings: by the lord's level, from "0" or from "30" on.
+// What a gift may hold. It depends on the lord's level: rows under "0" count from level 0 on, those under "30" from 30
+// on.
 struct GiftContents {
     struct Entry {
         int odds = 0;

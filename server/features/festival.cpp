@@ -27,7 +27,8 @@ struct Round {
     std::int64_t closes() const { return end() + claims; }
 };
 
-// The first one began with the world. That is settled once, also where a prepared account makes the world older.
+// The first festival began with the world. Its start is written down once, so that it stays when a prepared account
+// makes the world older.
 struct Calendar {
     static constexpr auto block = "fairCalendar";
     std::int64_t first = 0;
@@ -95,7 +96,7 @@ void tellOf(Call& call, Fair& fair, const std::string& uid, std::int64_t num)
         fair.log.pop_back();
 }
 
-// About as much in a turn as an hour's play brings, so that whoever plays one can be among the first.
+// A turn brings about as much as an hour of play, so that a player who plays for an hour a day can be among the first.
 void collect(Call& call, Dice& dice)
 {
     constexpr std::int64_t least = 9, spread = 19;
@@ -242,7 +243,7 @@ InTheEgg breakEgg(Call& call, const BreakEgg& egg)
     return got;
 }
 
-// The better a slot, the rarer: diamonds and the like come with a fifth of the luck.
+// Valuable slots, such as diamonds, come up a fifth as often as the others.
 WheelStop turnWheel(Call& call)
 {
     constexpr int usual = 10, rare = 2;

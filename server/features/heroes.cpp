@@ -20,7 +20,7 @@ struct SkillRest : Rest {
     static constexpr auto block = "skillCoolDown";
 };
 
-// Some VIPs' heroes need none.
+// The rest that skills need after being raised; from some VIP level on there is none.
 SkillRest& restOf(Call& call)
 {
     auto& rest = call.mine<SkillRest>();
@@ -114,7 +114,7 @@ Trained train(Call& call, const TrainHero& order)
     return outcome;
 }
 
-// Without soldiers: who leads whom is the formation's business.
+// The hero gets no soldiers: the formation decides who leads whom.
 Hero& addGrown(Call& call, const std::string& id, int level)
 {
     Hero hero = grownHero(call.tables(), id, level);

@@ -111,7 +111,8 @@ Deal* runningDeal(Call& call)
     return &deal;
 }
 
-// Who waits at a box may finish that after the period's end.
+// The box with this number. Once it is opened, and after the period's end, it is there only for those who still wait at
+// it.
 Box& boxOf(Call& call, int bid)
 {
     const bool running = runningDeal(call) != nullptr;

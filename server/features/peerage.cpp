@@ -48,7 +48,7 @@ struct Feat {
     std::int64_t (*measure)(Call&);
     bool byPlace = false; // the smaller the better
 };
-// As high as he stands, so that more is better here too.
+// Turns his place in the arena into a height, so that more is better, as with the other feats.
 constexpr std::int64_t noPlace = 1'000'000;
 std::int64_t heightInArena(Call& call)
 {
@@ -78,7 +78,7 @@ Nobility nobilityOf(Call& call)
     return {peerageAt(call.tables(), peer.prestige), peer.prestige, peer.show};
 }
 
-// What an account has from its beginning is no news.
+// Raises prestige for new feats. Those that an account begins with don't count.
 void honourFeats(Call& call)
 {
     if (call.mine<Lord>().lv == 0)

@@ -244,7 +244,7 @@ void countRefresh(Call& call, MysteryGoods& goods, const Items&)
 
 void countRefresh(Call&, SoulStoneSlots&, const Items&) {}
 
-// A purchase takes what the player has seen, so only a look brings other goods.
+// Goods change only when the player looks at the shop, so that a purchase takes what he has seen.
 template <class Goods>
 void add(Actions& actions, Goods Store::*place)
 {

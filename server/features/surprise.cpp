@@ -64,7 +64,7 @@ int anyKind(Call& call, std::size_t luck)
 }
 constexpr std::size_t allOdds = 1'000'000;
 
-// No two of one owner end at the same moment, for that is how they are known.
+// A box is known by its owner and the moment at which it ends, so no two of one owner may end at the same moment.
 void keepBox(BoxHolder& holder, SurpriseBox& box)
 {
     while (std::ranges::count(holder.boxes, box.end_time, &SurpriseBox::end_time) > 0)

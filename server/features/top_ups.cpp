@@ -93,7 +93,8 @@ TopUps& topUpsOf(Call& call)
     catchUp(call, paying);
     TopUps& all = call.shared<TopUps>();
     if (const std::int64_t now = weekStart(static_cast<double>(call.now())); all.began != now) {
-        // Whoever comes into a world that nobody has looked at for long finds a week behind it all the same.
+        // After more than a week without any request, the invented lords' payments of the last week are made up for
+        // now.
         if (all.began + week != now)
             liveThrough(all, now - week);
         all.last = ranked(all);
@@ -106,7 +107,8 @@ TopUps& topUpsOf(Call& call)
     return all;
 }
 
-// Without the world, and as long for an invented lord as for any other.
+// The number in a uid, without the world. Invented lords' numbers are raised, so that they are as long as those of
+// players.
 std::string numberOf(const std::string& uid)
 {
     constexpr int first = 20'000;

@@ -248,7 +248,7 @@ void Hall::watch(Call& call, Fortune& his)
         call.later(beat, movement(arena));
 }
 
-// So he hears soon who has taken his place, also when he only looks on.
+// Lets the other lords climb while he watches, so that he hears soon if one takes his place.
 void Hall::goOn(Call& call)
 {
     ladder(call);

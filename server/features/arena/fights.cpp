@@ -149,8 +149,8 @@ void Hall::climb(Call& call, Dice& dice)
     climbLadder(call, dice, arena, [this](Call& his, Dice& luck, int place) { attackPlayer(his, luck, place); });
 }
 
-// Who plays is left alone after a few defeats, until he has looked again. Only who is about as strong attacks him, and
-// the battle is really fought.
+// A lord whom nobody plays attacks a player. After a few defeats the player is left alone until he has looked at the
+// arena again. Only lords of about his strength attack him, and the battle is really fought.
 void Hall::attackPlayer(Call& call, Dice& dice, int place)
 {
     constexpr int mostDefeats = 3;

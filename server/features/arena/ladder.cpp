@@ -166,7 +166,7 @@ std::int64_t powerAt(Call& call, const ArenaKind& arena, int place)
     return holder.empty() ? npcPower(call, place, levelAt(call, arena, place)) : arenaPower(call, holder);
 }
 
-// From those who have just found their way in, at the end, to the lords who hold the first places.
+// The level rises from that of newcomers, at the end of the ladder, to that of the lords in the first places.
 int levelAt(Call& call, const ArenaKind& arena, int place)
 {
     constexpr int lowest = 8;
@@ -198,7 +198,8 @@ ArenaBattle told(Call& call, const ArenaBout& bout)
             .defensive = sideOf(call, bout.defender, bout.to)};
 }
 
-// If it goes the other way again and again, the loser had left a hero at home.
+// Fights until the side wins that is known to have won: after every three tries that go wrong, the loser's army has one
+// team less.
 Fight refight(Call& call, const ArenaKind& arena, const AutoFight& fightOut, const ArenaBout& bout)
 {
     constexpr int triesEach = 3;
@@ -213,7 +214,7 @@ Fight refight(Call& call, const ArenaKind& arena, const AutoFight& fightOut, con
     }
 }
 
-// He sees how strong the others are, and rarely dares what he can't do.
+// He sees how strong the others are, and rarely attacks somebody whom he can't beat.
 void climbLadder(Call& call, Dice& dice, const ArenaKind& arena, const MeetsPlayer& meetsPlayer)
 {
     constexpr double admires = 0.2, overrates = 0.15, hopeless = 0.7;

@@ -303,7 +303,8 @@ std::string storeBattle(Call& call, const Fight& fight, std::string key)
 
 AutoFight autoFightOf(Actions& actions)
 {
-    // Not shared: a host may keep what this gives, and the actions keep the hosts.
+    // A plain pointer: a host may keep this function, and since the actions keep the hosts, a shared one would never be
+    // freed.
     return [hosts = actions.common<Hosts>().get()](Call& call, Value start) {
         Fight fight{.start = std::move(start)};
         fight.statistics = fightOut(call, *hosts, fight.start, true);

@@ -61,7 +61,7 @@ ChatContents contentsFor(Call& call, Texts& texts)
     return contents;
 }
 
-// A castle grows while nobody asks for anything.
+// A castle may have been finished since his last request, so its level is compared with the one that was noted.
 void lookAtCastle(Call& call)
 {
     const int now = townOf(call).castleLv(), before = std::exchange(call.mine<ChatManners>().castle, now);
@@ -79,7 +79,7 @@ ChatWelcome comeIn(Call& call, Texts& texts, const std::string& language)
     return {std::move(contents), readField(call.mine<ClientData>().get("state"), "1", closed)};
 }
 
-// What the message calls to: whatever was asked, it is what is really there.
+// What a message calls others to, as the feature that owns it knows it, not as the sender's client says.
 Value calledTo(Call& call, const SendContent& order, const ChatCalls& calls)
 {
     const auto found = calls.find(SYSTEM_MSG_TYPE(call.read<CallKind>(order.data).type));

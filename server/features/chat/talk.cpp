@@ -130,7 +130,7 @@ void letTalk(Call& call, Texts& texts)
     greetEachOther(call, texts);
 }
 
-// What they tell of themselves passes without a word: their pastimes throw no dice but their own.
+// Nobody comments on news of the lords whom nobody plays: those arise in their pastimes, which must not use Call::roll.
 void letComment(Call& call, SYSTEM_MSG_TYPE about, std::int64_t gid)
 {
     constexpr std::size_t oneIn = 2, soonest = 15, latest = 120; // seconds

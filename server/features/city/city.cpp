@@ -17,7 +17,7 @@ namespace
 // The city as it travels: each producer is told of its buff, also of one that has ended but made part of what waits.
 City mainCity(Call& call)
 {
-    measurePool(call); // nobody else knows when VIP time ended
+    measurePool(call); // counts it up to the end of VIP time, of which no request tells
     const Town town = townOf(call);
     City sent = town.city;
     for (const auto& [item, gain] : town.buffs.gain_list)

@@ -245,7 +245,8 @@ double shareOf(const Boss& boss, bool invented)
     return double(done) / double(boss.hpMax);
 }
 
-// Lords whom nobody plays do some of the work, and leave most of it to the players.
+// A lord whom nobody plays strikes the boss. Together such lords take only a part of its health, and leave most to the
+// players.
 void strikeFromAfar(Call& call)
 {
     const auto that = call.read<ThatBoss>();

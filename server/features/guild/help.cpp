@@ -26,7 +26,7 @@ struct OpenRequest : HelpRequest {
     }
 };
 
-// Of a guild.
+// What a guild keeps.
 struct Aid {
     static constexpr auto block = "guild_aid";
 
@@ -41,7 +41,7 @@ struct Aid {
     }
 };
 
-// Of a member.
+// What a member keeps.
 struct Helped {
     static constexpr auto block = "guild_helped";
 
@@ -248,7 +248,8 @@ void ask(Call& call, const AskHelp& order)
     callFriends(call, guild, that);
 }
 
-// She helps at the same moments as the client thinks, and goes on looking for as long as she could rise meanwhile.
+// The goddess shortens a job at the same moments as the client reckons. The next look comes when the highest goddess
+// would help, since she may have been raised meanwhile.
 void goddessComes(Call& call)
 {
     const auto that = call.read<ThatRequest>();
@@ -284,7 +285,7 @@ void helpOne(Call& call, const HelpOne& order)
     call.note("union_member", "");
 }
 
-// All whom he has seen. Who has asked since then waits for the next time, or his client would count too few.
+// Helps with all requests that he was shown. Newer ones wait for the next time, since his client doesn't count them.
 void helpAll(Call& call)
 {
     const Guild& guild = ownGuild(call);

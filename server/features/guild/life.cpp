@@ -29,7 +29,8 @@ void admitApplicants(Call& call, Guild& guild)
             admit(call, guild, uid);
 }
 
-// A young guild draws them more than one that has its ten, and beyond thirty it has to call them.
+// How likely a lord is to apply to a player's guild: most of all while it has fewer than twelve members, and not at all
+// from thirty on, when it has to advertise.
 double drawOf(const Guild& guild)
 {
     const std::size_t size = guild.members.size();
@@ -45,7 +46,8 @@ void look(Call& call, Dice& dice)
     if (!played.empty())
         if (Guild& guild = *played[dice.roll(played.size())]; dice.happens(drawOf(guild)))
             return knock(call, guild);
-    // Otherwise some follow a friend into his. So many have friends in a large guild that it gets back whom it loses.
+    // Otherwise he may follow a friend into his guild. Most friends are in large guilds, so those get back the members
+    // whom they lose.
     constexpr double friendship = 0.05;
     const auto& lords = inventedLords();
     Guild* guild = guildOf(call, lords[dice.roll(lords.size())]);

@@ -4,8 +4,8 @@
 #include "server/features/shops.h"
 #include "server/features/world/lords.h"
 
-// Donations and studies. Nobody is told when a study ends, so the client reckons with what it heard last, and the
-// server with what it has said: both change a member's city at the same second.
+// Donations and studies. No message tells a member when a study ends. His client works it out from what it was told
+// last, and the server from what it has told him, so both change his city at the same second.
 
 namespace vq::server
 {

@@ -236,7 +236,7 @@ void awaitEnd(Call& call)
         call.later(left, launchOver);
 }
 
-// Who has won a prize in the towers may be away, and it doesn't wait for long.
+// Writes to a lord who has won a reward in a ranking: he may be away, and it can be taken only for a short time.
 void tellPlace(Call& call)
 {
     for (const auto& [key, group] : call.table<LaunchGroup>())

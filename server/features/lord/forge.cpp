@@ -16,7 +16,7 @@ struct ForgeRest : Rest {
     static constexpr auto block = "forge_rest";
 };
 
-// Some VIPs' smiths need none.
+// The rest that the forge needs after each use; from some VIP level on there is none.
 ForgeRest& restOf(Call& call)
 {
     auto& rest = call.mine<ForgeRest>();

@@ -105,7 +105,7 @@ void changeName(Call& call, const ChangeName& change)
 {
     if (const std::string_view fault = whyNoName(call, change.name); !fault.empty())
         call.refuse(fault);
-    // He may keep the name that he came with as his first one, but pays for no name that he has already.
+    // His first name may be the one that he came with. Later he can't pay for the name that he has already.
     call.require(change.guide_id || call.mine<Lord>().name.get() != change.name, "lord_name_taken");
     call.require(!change.guide_id || !std::exchange(call.mine<Upkeep>().named, true));
     rename(call, change);
@@ -224,7 +224,8 @@ void addLord(Actions& actions)
 
     actions.on(action::viewStamina, answerStamina);
     actions.on(action::eat, [](Call& call, const GainStamina& food) {
-        // He eats by what he was told last. What has come back since then takes the room that is left.
+        // The limit counts against the stamina of which his client knows. What has come back since then is added
+        // afterwards, as far as there is room.
         Lord& lord = call.mine<Lord>();
         const int unheard = std::max(0, lord.power - call.mine<Upkeep>().told);
         lord.power = lord.power - unheard;

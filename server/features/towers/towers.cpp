@@ -237,7 +237,7 @@ void payFloor(Call& call, const Fight& fight, BattleServerResult& result)
 {
     Climbs& climbs = climbsInRun(call);
     const TowerFloor floor = nextFloorOf(call, climbs, fight.order);
-    // A sweep or another run since its start doesn't make it a battle on a higher floor.
+    // The battle counts only for the floor on which it was begun: a sweep may have led to a higher one since then.
     call.require(climbs.fighting == floorKey(climbs.running, floor.lv), "battle_expired");
     call.note("tower_battle", fight.won() ? "win" : "lose");
     ++climbs.battles;

@@ -62,7 +62,7 @@ void catchUp(Call& call, const Pastime& pastime)
             try {
                 pastime.turn(his, turn.dice);
             } catch (const Refusal&) {
-                // Whoever looks on has no part in what this lord may not do.
+                // A lord may be refused what he tries. That must not refuse the request of the player who looks on.
             }
         });
 }

@@ -210,7 +210,7 @@ std::int64_t HuntingGround::harmIn(const Fight& fight)
     return std::int64_t(std::max(0.0, before - (team.heroDead ? 0 : std::ceil(team.residualHp.value_or(before)))));
 }
 
-// Second by second, so that what was seen and what wasn't come to the same.
+// Counted second by second, so that a visit goes the same way whether somebody watches or not.
 void HuntingGround::goOn(Call& call, Hunt& hunt)
 {
     const std::int64_t end = hunt.start + worldBossRules(call.tables()).stays;

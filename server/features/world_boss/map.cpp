@@ -106,7 +106,7 @@ void HuntingGround::walk(Call& call, const Steps& way)
     room_.tellOthers(call, giants::actorMoves, room_.move(call, way));
 }
 
-// Nothing of a refusal is seen but its text.
+// Of a refused blow the client shows only the text.
 void HuntingGround::strike(Call& call, const Blow& blow)
 {
     const auto answer = [&](const BossFight& fight) { call.push(call.uid(), giants::strike, fight); };
@@ -143,7 +143,7 @@ void HuntingGround::strike(Call& call, const Blow& blow)
     const std::int64_t harm = harmIn(fight);
     if (harm < beast.hp)
         rest.until = call.now() + rules.revives;
-    if (!hunt->hunters.contains(call.uid())) // or nobody might look when it is over
+    if (!hunt->hunters.contains(call.uid())) // so that somebody brings the visit to its end, even if nobody looks then
         call.later(hunt->start + rules.stays - call.now(), "world_boss.over", {{"game_num", hunt->number}});
     hurt(call, *hunt, place, harm);
 }

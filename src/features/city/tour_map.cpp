@@ -42,7 +42,7 @@ const Walk newCity{"city-map-new", Walk::guest, [](Visit& visit) {
                        visit.picture("built");
                    }};
 
-// The castle in all its looks, the town around it in its first years, and the last change as it is seen.
+// The castle at each of its ages, its last rise as the player sees it, and the whole town at its first age.
 void grow(Visit& visit)
 {
     CityView& map = cityMap(visit);
@@ -128,7 +128,7 @@ const Walk busyCity{"city-map-busy", "city_busy", [](Visit& visit) {
 void signsOfOthers(Visit& visit)
 {
     CitySigns& signs = visit.get<CitySigns>();
-    visit.get<CityMgr>().buySecondQueue(); // it dozes on its icon
+    visit.get<CityMgr>().buySecondQueue(); // as it has nothing to do, it dozes on its icon
     visit.wait(2);
     signs.freeSummon = signs.helpWanted = signs.giftsWaiting = true;
     for (const auto& [kind, name] : {std::pair{"B15", "summon"}, {"B18", "help-all"}, {"B12", "gifts"}}) {

@@ -34,7 +34,7 @@ struct CityActions {
         finishCure{manager, action::finishCure};
     const Request<action::cureSoldiers> cureSoldier{manager};
     const Request<action::upgradeSoldier> soldierLvUp{manager};
-    // Once its job is over, an order to finish it buys the next level.
+    // An order to finish a job that is over would buy the whole next level, so it isn't sent.
     const Request<action::upgradeSoldier> finishSoldierLvUp{
         manager, {.hasLapsed = [this](auto& order) { return isOver(JobKind::soldierUpgrade, order.build_idu); }}};
     const Request<action::fireSoldiers> fireSoldier{manager};
@@ -51,7 +51,7 @@ struct CityActions {
     const Request<action::evaluate> statIos{manager, {.silent = true}};
 
 private:
-    // Also when it will be by the time the order is there: then it costs nothing.
+    // Also true for a job that ends while the order is on its way: nobody needs to pay for that.
     bool isOver(JobKind kind, int slot) const
     {
         constexpr std::int64_t onTheWay = 5; // seconds

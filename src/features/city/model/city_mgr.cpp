@@ -16,8 +16,8 @@ namespace vq
 namespace
 {
 
-// The attacks that a player has suffered elsewhere and hears of when he is in his city again, be it days later: the
-// server may take him to know of them already.
+// Attacks on the player's island that the server told of while he wasn't in his city. They are kept on the device until
+// he is there again, be it days later, as the server may not tell of them twice.
 struct Untold {
     std::vector<IslandAttack> attacks;
     static void fields(auto& f) { f("attacks", &Untold::attacks); }
@@ -115,7 +115,7 @@ CityMgr::CityMgr(Game& its) : MgrBase(its, "app.city.CityMgr"), inside_(std::mak
     jobStarted.bind(*this, [this](const Job& job) { inside_->renewNotices(job.kind); });
     jobEnded.bind(*this, [this](const Job& job) { inside_->ended(job); });
     jobCollected.bind(*this, [this](const Job& job) { inside_->collected(job); });
-    // What the stores couldn't hold is gone with the day, and any answer tells how much.
+    // At the end of the day the stores lose what they can't hold. Any answer tells what is left.
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { refresh(); });
     inside_->followNotices();
     inside_->followAttacks();
@@ -204,7 +204,7 @@ void CityMgr::Inside::followAttacks()
             keep({});
         if (!fireCity && worst && game.unlocks.reaches(Fact::lordLevel, game.unlocks.getConfigById("ISRES").lord_lv)) {
             std::erase_if(all, [&](const IslandAttack& attack) {
-                return writeRecord(attack) == writeRecord(*worst); // both have told of it
+                return writeRecord(attack) == writeRecord(*worst); // the log has it, too
             });
             all.insert(all.begin(), *worst);
         }

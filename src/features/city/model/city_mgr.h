@@ -54,14 +54,15 @@ public:
 
     // Ask it whatever there is to know: town().getBuildLvByIdu(slot), town().getStoreLimit("G").
     Town town() const;
-    // As the town tells it, but with the length of a cure and with a composition of diamonds.
+    // As Town::workAt, but it also knows how long a cure takes in all, and the composition in the diamond factory.
     std::optional<Job> workAt(int slot) const;
-    // As the town tells it, but empty from the tap of a harvest on.
+    // As Town::productionAt, but empty from the tap of a harvest on.
     std::optional<Production> productionAt(int slot) const;
 
     // Once after anything of the above has changed, also by a job's or the second crew's time running out.
     mutable Signal<> changed;
-    // A job that is done at once only ends. One that is collected does so after its end.
+    // A job that is bought whole has no jobStarted. Where the player fetches what it has made, jobCollected follows
+    // jobEnded.
     mutable Signal<const Job&> jobStarted, jobEnded, jobCollected;
     mutable Signal<int, const std::string&, std::int64_t> harvested; // slot, letter, amount
     mutable Signal<> moved;                                          // a building stands on another slot
@@ -85,8 +86,9 @@ public:
     void finishNow(const Job& job, Owner& owner, Then then = {});
     void speedUp(const Job& job, const std::string& item, int count, Owner& owner, Then then = {});
     void collect(const Job& job);
-    // Once for each job, whatever comes of it. The guild answers the route "askHelp" (build_idu, type), says for what
-    // he has asked before, and how many seconds each help has saved.
+    // The player can ask for help once for each job, even if the request fails. The guild answers the route "askHelp"
+    // (build_idu, type). It calls hasAskedForHelp for what he has asked before, and decreaseColdTime when somebody has
+    // helped.
     bool canGetHelp(const Job& job) const;
     void askForHelp(const Job& job);
     void hasAskedForHelp(const Job& job);
@@ -97,7 +99,7 @@ public:
     bool harvestOverflows(int slot) const;
     void harvest(int slot);
 
-    // When what the stores can't hold is lost for the next time.
+    // The next moment at which the stores lose what they can't hold.
     std::int64_t storesSpill() const;
 
     // Asks for the city and its soldiers anew: on a later visit, after a battle, back from the background.
@@ -111,7 +113,8 @@ public:
     // The castle's two windows, which open when the server has answered.
     void openResProduct();
     void openBuffs(const std::string& firstIndex = {}); // the item to show first
-    // Uses an item that gives a buff, or buys and uses it. A count of 0 is one, and isn't sent.
+    // Uses an item that gives a buff, or buys and uses it. With a count of 0 the request names no number, which means
+    // one.
     void useBuff(const std::string& item, std::int64_t count, Owner& owner, Then then = {});
     // The experience pool: what the server has measured, and a pour into a hero. `over` follows whatever came of it.
     void viewExpPool();

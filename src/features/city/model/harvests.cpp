@@ -64,7 +64,7 @@ std::int64_t Harvests::tappedAt(int slot) const
     return taps_.contains(slot) ? taps_.at(slot).time : 0;
 }
 
-// The harvest itself comes in place of what it was credited with.
+// Takes the credit out of the purse again, as the harvest's rule adds what was made.
 void Harvests::settle(Ledger& me, const Harvest& asked) const
 {
     auto& purse = me.mine<ActorInfo>().user_info.score;

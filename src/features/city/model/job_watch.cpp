@@ -133,7 +133,8 @@ void JobWatch::answered(const Job& job, std::int64_t ordered)
     ended(job);
 }
 
-// An order that came just after the last level's end has been taken for that one.
+// An order for the next level that comes just after the last one has ended changes nothing: the server takes it for one
+// to finish that (`grace` in rules/works.cpp).
 bool JobWatch::hasCome(const Job& job) const
 {
     const Town town = city_.town();

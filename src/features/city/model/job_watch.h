@@ -14,13 +14,13 @@ class JobWatch : public Owner
 public:
     explicit JobWatch(CityMgr& manager);
 
-    // The jobs that run now were begun long ago.
+    // Begins to watch. The jobs that run by now aren't told of as new ones.
     void begin();
     // Compares what runs with what ran. It follows every change of the records by itself, a frame later.
     void review();
     // For a job that never ran, because it was bought whole.
     void doneAtOnce(const Job& job);
-    // For one that takes its time: it was ordered at this moment, and may be over when the answer comes.
+    // For a job that takes its time. `ordered` is the moment of the order: the job may be over when the answer comes.
     void answered(const Job& job, std::int64_t ordered);
     void collected(const Job& job);
 

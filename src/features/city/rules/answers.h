@@ -23,7 +23,7 @@ struct CityAnswer : Rest {
 // Other servers may tell more of a building than its rule knows.
 void takeBuilding(Ledger& me, Value told);
 
-// The agreed rule of such an action, made of one of these or of those in works.h.
+// Makes an action's agreed rule of a function below or in works.h. After it, the building counts that the answer names.
 template <auto rule>
 inline constexpr auto inCity = [](Ledger& me, const auto& asked, const auto& answer) {
     if constexpr (std::invocable<decltype(rule), Ledger&, decltype(asked), decltype(answer)>)

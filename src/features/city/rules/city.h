@@ -92,7 +92,7 @@ struct Building {
     std::string build_id; // its kind, "B1" is the castle
     int build_lv = 1;
     std::int64_t start_time = 0;          // producer: since when it fills
-    std::optional<PassingEffects> effect; // producer: only on the way; CityBuffs keeps it
+    std::optional<PassingEffects> effect; // producer: only in the server's answer; kept in CityBuffs
     std::optional<Recruits> train;        // barracks
     std::optional<std::int64_t> curetime; // hospital: the end of a cure, until the healed are fetched
     std::optional<std::string> tech_id;   // institute: the last study, its level and its end

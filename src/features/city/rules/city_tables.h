@@ -240,7 +240,7 @@ struct RecruitRow {
     }
 };
 
-// All of them, and what they say without a player. What isn't there is null or 0.
+// All tables of the city, and the questions that they answer for any player. For what they don't have, it is null or 0.
 struct CityTables {
     const Table<BuildingRow>& buildings;
     const Table<BuildingCounts>& counts;

@@ -20,8 +20,8 @@ struct SlotAndType {
     std::optional<int> type;
     static void fields(auto& f) { f("build_idu", &SlotAndType::build_idu, needed), f("type", &SlotAndType::type); }
 };
-inline constexpr int forDiamonds = 1;   // of soldiers: now, and not in its time
-inline constexpr int upgradeAtOnce = 3; // of a building that nobody works at yet
+inline constexpr int forDiamonds = 1;   // the `type` of an order for soldiers that is carried out at once
+inline constexpr int upgradeAtOnce = 3; // the `type` of upgradeNow that buys the whole next level
 inline constexpr int viewProduction = 2, viewBuffs = 3;
 
 struct NewBuilding {

@@ -63,7 +63,7 @@ struct Town {
     CityPrivileges vip;
     std::int64_t now = 0;
 
-    // Buildings. One that is being built shows level 1, but counts as none.
+    // Buildings. While one is first built, getBuildLvByIdu says 1 and levelOf says 0.
     const Building* at(int slot) const { return city.building_list.find(slot); }
     int getBuildLvByIdu(int slot) const;
     int castleLv() const { return getBuildLvByIdu(castleSlot); }

@@ -18,9 +18,9 @@ constexpr auto busy = "city_busy";
 constexpr auto nothingToDo = "city_job_over";
 constexpr auto topLevel = "msg_code_418";
 
-// Whoever finishes a job for diamonds may come a moment too late, and the same request buys the next level whole. So
-// for some seconds after its end it still means the job. One that was finished so is forgotten: what comes then means
-// the next level.
+// One request both finishes a running upgrade or study for diamonds and, when none runs, buys the whole next level. If
+// it comes within so many seconds after the job's end, it was meant to finish that, and does nothing. A job that was
+// finished for diamonds is forgotten at once, so that the next request means the next level.
 constexpr std::int64_t grace = 5;
 
 Building& buildingAt(Ledger& me, int slot)
@@ -92,7 +92,7 @@ void rest(Ledger& me, int slot, std::int64_t since, std::int64_t end)
         building.s_t_p = end, building.left = 0;
 }
 
-// Tells whether there was anything.
+// Harvests a producer. Tells whether it had made anything.
 bool reap(Ledger& me, int slot)
 {
     const auto made = townOf(me).productionAt(slot);

@@ -34,9 +34,10 @@ void studyNow(Ledger& me, const StudyTech& order);
 // Gives the end of the job or of the buff.
 std::int64_t useOnCity(Ledger& me, const UseOnCity& order);
 
-// The experience pool holds so much as of now.
+// Sets what the experience pool holds now.
 void measurePool(Ledger& me, double holds);
-// Whatever isn't a job of the city's own and changes how fast it fills does this first: what was made stays.
+// Sets it to what has been made at the speed so far. Call it before that speed changes; only the ends of the city's
+// jobs are allowed for by Town::expPool.
 void measurePool(Ledger& me);
 // What one tap pours into a hero who has so much at this level: up to his next level, and above level 30
 // to its middle first.

@@ -79,7 +79,7 @@ private:
     {
         chosen_ = place;
         const int most = city.town().rowAt(slot_)->effect.max_output;
-        // The tutorial waits for the recruits.
+        // The guide waits until the recruits are trained, so it is a small batch.
         const int offered = game.get<CitySigns>().guided ? std::min(most, firstRecruits) : most;
         slider().setBarValue(0).setRange(0, most).setBarValue(std::min(offered, allowance()));
         redraw();

@@ -91,8 +91,8 @@ private:
     int shownLv_ = 0;
 };
 
-// What a building is for, beside the building itself. From the castle's the player moves buildings, from a producer's
-// he pulls that down. It is opened with the slot.
+// What a building is for, beside the building itself. In the castle's window the player can begin to move buildings, in
+// a producer's he can pull that down. It is opened with the slot.
 class QEBuildInfo final : public CityDialog
 {
 public:
@@ -121,7 +121,7 @@ public:
     }
 
 private:
-    // What has no levels has little to say.
+    // A building without levels has no effects to list, so its panel is lower.
     void fitPanel()
     {
         const Size whole = part<Node>("panel").size();

@@ -20,7 +20,7 @@ std::string lineFor(int level)
     return fmt::format("moment_line_castle_{}", level);
 }
 
-// It comes out of the dust as the player has known it, and then as it stands now.
+// The castle comes out of the dust, first as the player has known it, and then as it looks now.
 void showCastle(Game& game, Node& spot, const CastleRise& rise)
 {
     static constexpr Size room{400, 400};

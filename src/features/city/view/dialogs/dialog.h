@@ -18,10 +18,10 @@ protected:
 
     virtual void redraw() = 0;
     void redrawSoon();
-    // For a request after whose success the window has nothing more to say.
+    // Closes the window: the `then` of a request after whose success the window isn't needed any more.
     CityMgr::Then closing();
-    // The layout's buttons "left" and "right" lead to what a list hides on those sides. They follow it when it is
-    // scrolled; when it is filled anew, they are to be shown.
+    // The layout's buttons "left" and "right" lead to what a list hides on those sides. They come and go when the list
+    // is scrolled. Call showArrows when it has been filled anew.
     void addArrows(UIScrollView& list);
     void showArrows(const UIScrollView& list);
 

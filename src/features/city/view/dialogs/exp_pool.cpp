@@ -98,7 +98,7 @@ private:
         if (hero.lv >= town.lordLv)
             return game.prompts->showMsg("practice_heroClassMAX");
         const std::int64_t amount = pourAmount(levels(), hero.lv, hero.exp, pool);
-        // A finger that stays isn't fed the drops that trickle in meanwhile.
+        // This pour empties the pool. What the pool makes afterwards is poured only at a new touch.
         dry_ = amount == pool;
         if (amount <= 0)
             return game.prompts->showMsg("practice_lackOfExp");

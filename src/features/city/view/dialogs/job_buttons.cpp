@@ -66,7 +66,7 @@ void JobButtons::offer(Game& game, const std::optional<Plan>& plan, std::functio
         return Spending{.num = price,
                         .tips = tr(options_.question, price),
                         .promptKey = options_.promptKey,
-                        .about = plan->need_res}; // each level's are others
+                        .about = plan->need_res}; // differs for each level: the question ends when that has changed
     });
     if (priced && !plan->firstUnmet(true)) // nobody is asked for diamonds, or to get more, for what they can't buy
         now_.onBought(game, [start] { start(true); });

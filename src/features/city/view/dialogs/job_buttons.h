@@ -15,8 +15,8 @@ public:
         std::string text;      // of the button that starts the job
         std::string quickText; // above the one for diamonds,
         std::string question;  // what that asks, with the price,
-        std::string promptKey; // and under which key
-        std::string finishKey; // the key for finishing a running job, where it is another
+        std::string promptKey; // the key under which the player may waive that question
+        std::string finishKey; // the same for finishing a running job, where the key is another
 
         static void fields(auto& f)
         {
@@ -29,8 +29,8 @@ public:
     };
     explicit JobButtons(const Options& options);
 
-    // Without a plan both are disabled. One that takes nothing, or lacks what diamonds can't buy, goes to `start`
-    // without a question.
+    // Without a plan both are disabled. A plan that costs nothing, or has an unmet condition that diamonds can't buy,
+    // goes to `start` without a question.
     void offer(Game& game, const std::optional<Plan>& plan, std::function<void(bool atOnce)> start);
     // For a job that runs, or waits to be collected. `finished` follows the diamonds and the collecting.
     void follow(Game& game, const Job& job, std::function<void()> finished = {});

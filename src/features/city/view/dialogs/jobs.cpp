@@ -79,7 +79,7 @@ std::string pictureOf(const Job& job)
         return job.amount > 1 ? "upgrade_icon" : "build_icon";
     case JobKind::train:
     case JobKind::soldierUpgrade: {
-        constexpr int types = 5; // through which the ids go round
+        constexpr int types = 5; // "S1" to "S5" are of the types 1 to 5, "S6" is of type 1 again
         return fmt::format("{}_trainFinish", barracksFor((std::max(job.kindNumber(), 1) - 1) % types + 1));
     }
     case JobKind::cure:

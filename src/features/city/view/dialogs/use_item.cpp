@@ -123,7 +123,7 @@ private:
         if (args_.mode == Mode::resource)
             return askCount(id, piecesFor(args_.num - game.user.getItem(args_.id), kind.gives(args_.id)),
                             &UseItemView::usePack);
-        // What is left within the free time needs no item, if this is a job that has any.
+        // The last minutes of the builders' work are free, so no items are needed for those.
         const Town town = city.town();
         const std::int64_t free = args_.job == JobKind::build ? town.vip.free_time : 0;
         askCount(id, piecesFor((job() ? job()->left(town.now) : 0) - free, kind.gives("time")), &UseItemView::speedUp);

@@ -90,7 +90,7 @@ std::string buildingPicture(Tables& tables, const std::string& kind, int level)
 
 std::string buildingIcon(Tables& tables, const std::string& kind, int level)
 {
-    const std::vector<BuildingAge>& ages = lookOf(tables, kind).ages; // those that share theirs keep one icon
+    const std::vector<BuildingAge>& ages = lookOf(tables, kind).ages; // not those of "great"
     return (ages.empty() ? kind : pictureIn(ages[ageIn(ages, level)], kind)) + "_94_94";
 }
 

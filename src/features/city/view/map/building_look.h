@@ -32,7 +32,7 @@ constexpr auto wordsOf(BuildingLife::Plane)
     return std::array{"left", "ground"};
 }
 
-// How a building looks from some level on. What it doesn't say is as its kind has it.
+// How a building looks from some level on. A member that isn't set is as in the kind's BuildingLook.
 struct BuildingAge {
     int from = 1;
     std::string picture; // "{}" stands for the kind
@@ -86,7 +86,8 @@ public:
     // Whether a point, from the middle of the plot, lies on the plot or on what stands there.
     bool covers(Vec2 point) const;
 
-    // The number of its age at a level, from 0. Until it comes of one that is how its kind is known, and it isn't seen.
+    // The number of its age at a level, from 0. A new body counts as of the age whose picture has the kind's own name,
+    // but it shows nothing before comeOfAge.
     std::size_t ageAt(int level) const;
     std::size_t age() const { return age_; }
     void comeOfAge(std::size_t age);

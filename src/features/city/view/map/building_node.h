@@ -23,7 +23,8 @@ public:
     // What stands above all buildings, at the same position.
     Node& getUILayer() { return *signs_; }
 
-    // Presses the bubble in place of the building, or under a passing finger. False when it isn't one for that.
+    // Presses the bubble: for a tap on the building, or for a finger that passes over the bubble. False when the
+    // bubble's offer doesn't allow that.
     bool pressForBuilding();
     bool sweep(Vec2 world);
     void enableBubble(bool enabled);
@@ -33,7 +34,8 @@ public:
     void burn(bool burning);
     void showLightning(bool shown);
 
-    // Whoever saw it last sees it rise when he comes back. That moves with it, and goes with it.
+    // The level at which the player has last seen each building, by its slot: one that has risen since does so before
+    // his eyes when he comes back. Call these when buildings move or are pulled down.
     static void registerMemory(Features& features);
     static void changePlaces(Game& game, int one, int other);
     static void forget(Game& game, int slot);
@@ -69,7 +71,7 @@ private:
     bool bubbleEnabled_ = true;
 };
 
-// One without levels always looks as its kind is known.
+// Whether a kind has levels. One without them always looks the same.
 bool hasLevels(const Town& town, const std::string& kind);
 
 // The pictures of the player's buildings as they are now, which his town's scene is loaded with.

@@ -18,7 +18,7 @@ struct RingEntry {
     std::string text;
     std::function<void()> callback;
     bool blink = false;
-    bool keepsRing = false; // otherwise the building is let go after it
+    bool keepsRing = false; // otherwise the ring closes after a tap
 };
 // In their order, five at the most.
 std::vector<RingEntry> ringOf(Game& game, int slot);
@@ -26,7 +26,7 @@ std::vector<RingEntry> ringOf(Game& game, int slot);
 // What floats over a building and asks for a tap.
 struct Offer {
     std::string name;
-    std::string picture; // or
+    std::string picture; // either this or the text
     std::string text;
     std::string back = "100x100";
     bool takesBuildingTap = true; // a tap on the building is one on the bubble
@@ -43,7 +43,7 @@ struct Lock {
 };
 std::optional<Lock> lockOf(Game& game, int slot);
 std::string whatOpens(const Lock& lock);
-// It could be given work.
+// Whether the building has nothing to do, but could be given work.
 bool isIdle(Game& game, int slot);
 
 // Whether builders could start on its next level, and whether the resources are there too.

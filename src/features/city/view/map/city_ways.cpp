@@ -30,7 +30,8 @@ Hold CityView::showBeside(int slot)
     const float fits = building ? std::min(roomAbove / building->look.high, roomAside / building->look.side) : 1.4f;
     const float scale = std::min(fits, MAX_SCALE);
     const Vec2 middle = middleOf(slot);
-    // The panel hides what lies beside the map, but nothing what lies above it.
+    // The panel hides what lies beyond the map's right edge. Nothing hides what lies beyond its upper one, so the
+    // camera stays below that.
     const float height = std::max(0.36f, 1 - (size().height - middle.y) * scale / parent()->size().height);
     unselectAllBuildings();
     presaveMovePoint();

@@ -176,7 +176,7 @@ private:
             city.build(slot_, kind_, atOnce, *this, [this] { leave(true); });
     }
 
-    // Whoever doesn't have the camera go back takes it on from where it is.
+    // Without `cameraReturns` the camera stays where it is: the map is about to move it to another building.
     void leave(bool cameraReturns)
     {
         leaving_ = true;

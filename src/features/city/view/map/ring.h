@@ -14,13 +14,13 @@ public:
 
     // A button has done its work, and the ring may go.
     Signal<> used;
-    // A window has opened that isn't its own: whoever comes back has had other things in mind.
+    // Whether a window is open to which none of the ring's buttons has led: then the ring may go.
     bool isForsaken() const;
 
     // The buttons come one after the other.
     void appear();
     bool offers(const std::vector<RingEntry>& entries) const;
-    // Where they stand on the screen once they have come, from its position.
+    // The places of the buttons on the screen once they have appeared, measured from the ring's position.
     std::vector<Rect> buttons() const;
     // Whether a touch there is for one of them.
     bool covers(Vec2 world) const;
@@ -36,7 +36,7 @@ private:
     float nameHeight_; // on the map
     std::vector<RingEntry> entries_;
     Node& name_;
-    bool stays_ = false; // for the button that was used last
+    bool stays_ = false; // the button that was used last keeps the ring
 };
 
 }

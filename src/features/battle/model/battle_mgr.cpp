@@ -34,7 +34,8 @@ std::string recordOf(const sim::BattleStatistics& statistics)
     return sim::writeExact(record);
 }
 
-// Left out may be that a battle which nobody has watched was won, of what kind it was, and that nobody is lost.
+// Fills in what a server may leave out: the kind of battle, the losses where there are none, and that an unwatched
+// battle was won.
 BattleServerResult resultOf(const LastBattle& battle, const Value& info)
 {
     BattleServerResult result = readResult(info);

@@ -20,7 +20,7 @@ struct BattleRequest {
     std::function<void(const BattleOrder&, const BattleServerResult&)> done;
     // The start or the result was refused; the player has been told.
     std::function<void()> refused;
-    // Before a lost battle is fought again. It says by itself why not.
+    // Whether a lost battle may be fought again. If not, it has told the player why.
     std::function<bool()> mayFightAgain;
     // When he is back in the scene that he came from: opens the windows that he left.
     std::function<void()> back;
@@ -69,7 +69,7 @@ public:
     explicit UserBattleMgr(Game& its);
     void onLogin(const LoginBlocks& blocks, Hold) override;
 
-    // For every kind, also those that the server fights. A formation screen does it with the player's choice.
+    // Starts a battle of any kind, also one that the server fights. Formation screens call it with the player's choice.
     void startBattleToServer(BattleRequest request);
     // Start data that is at hand already, as the prologue's.
     void startBattle(BattleRequest request, Value start);
@@ -119,7 +119,8 @@ private:
 
     ServerAction<Asked, Value>::How reporting(bool isKept);
 
-    // The record of a battle that was fought here must arrive; what the server fights needs only a new order.
+    // The record of a battle that was fought here must not get lost (attack_). A battle that the server fights can
+    // simply be ordered again (order_).
     const ServerAction<Asked, Value> attackPreInfo_, attack_, order_, playBack_;
     const ServerAction<Asked, HarmRank> harmRank_;
     std::shared_ptr<LastBattle> last_;

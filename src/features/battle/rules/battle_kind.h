@@ -10,8 +10,8 @@ namespace vq
 using sim::BattleType;
 
 // A kind of battle is one row, by the number of its type. A feature that brings a kind writes it into
-// tables/battle_kind/NAME.json, and no code asks for a type by name. Only where heroes need no hand, as in the arena,
-// the fight knows by itself: the record depends on it.
+// tables/battle_kind/NAME.json, and no code asks for a type by name. Only the simulation knows some types by itself, as
+// those of the arenas, where heroes use their skills without the player: the battle's record depends on that.
 struct BattleKind {
     static constexpr auto table = "battle_kind";
 

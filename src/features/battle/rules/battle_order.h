@@ -45,8 +45,8 @@ Value endParams(const BattleKind& kind, const BattleOrder& order);
 // The other way: parameters under the names of the order's fields.
 Value asOrderFields(const BattleKind::Fields& fields, const Value& params);
 
-// The formation that a start saves. None when the order brings none, nor where the server fights the battle itself: it
-// only does so with these teams.
+// The formation that a start saves. None when the order brings none. Where the server fights the battle itself, it uses
+// the order's teams, but saves nothing.
 std::optional<SetFormation> formationIn(const BattleKind& kind, const BattleOrder& order);
 
 struct HeroResult {

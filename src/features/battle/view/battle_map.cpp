@@ -71,7 +71,7 @@ struct MapRow {
 
     std::string land;
     std::string light = "white";
-    std::string pack = "big"; // that brings it, if the big one hasn't come yet
+    std::string pack = "big"; // brings the map, too: it can be shown when this pack or the big one is here
     std::vector<Ambient> effects;
     std::vector<EffectLook> weather;
 

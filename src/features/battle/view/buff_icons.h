@@ -17,7 +17,7 @@ struct BattleTeam;
 class BuffIconColumn final : public Node
 {
 public:
-    // `room`: the height that the column may take; a longer one stands closer.
+    // `room`: the height that the column may take; where that is short, the icons stand closer together.
     explicit BuffIconColumn(float room) : room_(room) {}
 
     void change(const sim::BattleTeam& team, const std::string& buffId, int stacks);

@@ -23,8 +23,8 @@ public:
     // Brings a point of the map to the middle of the screen, as far as the map's edges allow. Whoever waits for it
     // hears of the move's end also when another one takes its place.
     void moveScreen(Vec2 point, float speed = usualSpeed, Hold meanwhile = {});
-    // Keeps a part of the map in the picture, as near as it can be seen whole, unless it has better things to do. The
-    // first look is there at once.
+    // Keeps a part of the map in the picture, as near as it can be seen whole. It waits while another move is under
+    // way, and for a while after the player has moved the map. The first call jumps there.
     void follow(const Rect& part, float seconds);
     void shakeScreen();
 

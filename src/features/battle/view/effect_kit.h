@@ -38,7 +38,7 @@ struct EffectPart {
     bool stands = false;                                // on its lower edge
     bool under = false;                                 // below the figures
 
-    std::string colour; // in place of the effect's
+    std::string colour; // in place of the colour that the effect is played with
     float white = 0;    // 1 leaves the picture its own colours
     float glow = 0;     // 1 is pure light
 

@@ -88,8 +88,8 @@ void BattleFieldView::showHeroEffect(const Team& team, const sim::Skill& skill, 
         showSkill(view(team), *skill.row, friends, enemies, seconds);
 }
 
-// The script is for those whom the skill is meant for. Where it strikes enemies and helps friends too, they get a
-// blessing in its colour.
+// The script is for those whom the skill is meant for. Where the skill strikes enemies and helps friends, too, the
+// friends get a blessing in its colour.
 void BattleFieldView::showSkill(const BattleTeamView& caster, const sim::SkillRow& skill,
                                 std::span<const Team* const> friends, std::span<const Team* const> enemies,
                                 double seconds)
@@ -151,7 +151,7 @@ void BattleFieldView::showLordEffect(const sim::LordSkillRow& skill, const Team&
                0);
 }
 
-// By its cell: where the finger was means nothing to whoever watches a replay.
+// Shown at the cell that the skill has struck: a replay doesn't know where the finger was.
 void BattleFieldView::showLordArea(const sim::LordSkillRow& skill, const sim::LordTarget& target)
 {
     playScript("Lord_" + skill.skid, {.to = space.at(*target.cell), .facesFront = space.mirrored}, 0);

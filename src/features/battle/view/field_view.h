@@ -24,7 +24,7 @@ public:
 
     // Shows the battle as it stands, in place of what it showed before, and from then on all that happens.
     void watch();
-    // After the run has had its time.
+    // Call it in each frame, after the run's own update.
     void update(float seconds);
 
     std::vector<BattleTeamView*> teams() const;
@@ -119,7 +119,7 @@ private:
     BattleNumbers& numbers_;
 
     std::vector<std::unique_ptr<BattleTeamView>> teams_;
-    sim::SeenTeams casting_; // and aimed at: they stay in the light while the lord aims, too
+    sim::SeenTeams casting_; // the hero who winds up and his targets: they stay in the light while the lord aims, too
     Holds dimmed_;
     Hold windUpDim_;
 };

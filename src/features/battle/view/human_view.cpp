@@ -71,7 +71,7 @@ Vec2 BattleHumanView::recoil() const
     return back_ * (left * left);
 }
 
-// Its own light, laid over it once more.
+// A figure that has just been struck flashes: it is drawn over itself once more, as light.
 void BattleHumanView::draw(Canvas& canvas, const Matrix& at, Color shade)
 {
     Figure::draw(canvas, at, shade);

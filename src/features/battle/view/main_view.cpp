@@ -16,7 +16,7 @@ namespace vq
 namespace
 {
 
-constexpr float lastPace = 0.4f;                                  // of the last blow, for
+constexpr float lastPace = 0.4f; // how fast time passes at the last blow, for `slowed` seconds
 constexpr double slowed = 0.25, rejoicing = 1.5, afterSkip = 0.5; // seconds; the last spoils come in meanwhile
 constexpr int firstSampled = 331, lastSampled = 1319;             // steps: the thick of the fight
 
@@ -29,7 +29,7 @@ sim::BattleStartData startOf(const BattleArgs& args)
     return read;
 }
 
-// Only a replay can be of somebody else's attack.
+// The player's camp. It is 2 only in a replay of an attack on him.
 int campOf(const BattleArgs& args, const std::string& uid)
 {
     const Value::json_pointer defender("/lord/2/uid");
@@ -55,7 +55,7 @@ BattleMainView::~BattleMainView()
 
 void BattleMainView::build()
 {
-    // Again with the shipped layout, if an updated one was broken.
+    // Views are built a second time, with the shipped layout, if an updated one was broken.
     run_.battle().setObserver(nullptr);
     skillButtons_.clear();
     set_.sounds.init();
@@ -143,7 +143,7 @@ void BattleMainView::logStep(const char* step, int state)
 
 void BattleMainView::frame(float seconds)
 {
-    // While the guide waits for a full hero, he waits for the guide.
+    // While the guide waits for a hero whose anger is full, no hero uses his skill by himself.
     run_.autoFight = set_.autoFight && !args_.isReplay && !arena_ && !game.events.hasEvent(PlotEvent::PowerFull);
     guard("battle", [&] { run_.update(seconds); });
     const auto due =

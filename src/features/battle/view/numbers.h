@@ -8,7 +8,7 @@ namespace vq
 {
 
 // Damage and healing as numbers that jump up and fade, and words such as "Dodged" above them. However many come in one
-// step, two appear in a frame.
+// step, at most two appear in a frame.
 class BattleNumbers final : public Node
 {
 public:

@@ -22,7 +22,7 @@ struct StepLook : EffectLook {
     int layer = 1;   // 0: under the figures
     std::string sound;
     bool disableSound = false;
-    Value turn; // what is otherwise for a caster who faces front
+    Value turn; // the fields that differ for a caster who faces front
 
     static void fields(auto& f)
     {
@@ -78,7 +78,7 @@ struct Cast {
     bool isFirst = true;  // of the skill's targets: what happens at the caster is shown once
 };
 
-// A step at its time: the age of its show says how long it still waits. A mere sound has no effect.
+// A step at its time: the age of its show says how long it still waits. For a mere sound the show has no effect.
 struct Cue {
     Show show;
     std::string_view sound;

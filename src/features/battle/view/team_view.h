@@ -9,7 +9,7 @@ namespace vq
 
 class QELabel;
 
-// Among the humans of a team, after its soldiers.
+// The hero's number among the humans of a team: it comes after those of its soldiers.
 constexpr int heroNumber = sim::HumanSet::hero;
 
 // The figure of a hero "H1", or of soldiers "S2" or "S2_4".
@@ -59,7 +59,7 @@ public:
     BattleHumanView* hero() const { return figure(sim::HumanSet::hero); }
     // Where a figure stands; the middle for one who isn't there.
     Vec2 feet(int human) const;
-    // Where blows meet it, and leave it.
+    // Where blows hit a figure, and where its own shots leave it.
     Vec2 chest(int human) const;
 
     void setPositionByPoint(double seconds);

@@ -115,7 +115,7 @@ const Walk challenge{"island-challenge", "islandVeteran", [](Visit& visit) {
                          visit.tap("ranks/0");
                          visit.picture("rank");
                          clear(visit);
-                         visit.get<WorldChallengeMgr>().meritBefore = -2; // a victory ago
+                         visit.get<WorldChallengeMgr>().meritBefore = -2; // as if he had just won a battle
                          visit.open(WorldChallengeMgr::mainView);
                          visit.wait(1.35);
                          visit.picture("risen");

@@ -22,7 +22,7 @@ public:
 
     void look() { look_({ViewChallenge::look}); }
     void look(Owner& owner, std::function<void()> then);
-    // Whether the server has just said that others stand ready. Sent for before their time, they cost diamonds.
+    // Whether new challengers are due, by the server's last answer. Before their time they cost diamonds.
     bool othersAreDue() const;
     // Sends for other challengers.
     const Request<action::viewChallenge> renew;
@@ -31,10 +31,10 @@ public:
 
 private:
     void take(WorldChallenge told);
-    // The most that they can cost, where the server hasn't said when they are due.
+    // The price of new challengers. Where the server hasn't said when they are due, it is the most that they can cost.
     std::int64_t priceOfOthers() const;
 
-    bool tellsRenewal_ = false; // its last answer
+    bool tellsRenewal_ = false; // whether the last answer says when new challengers are due
     const Request<action::viewChallenge> look_;
 };
 

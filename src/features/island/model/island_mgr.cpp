@@ -64,7 +64,7 @@ ResIslandMgr::ResIslandMgr(Game& its)
     keepLater(day);
 }
 
-// The city is there before the answer.
+// Nobody waits for the answer: the city opens without it.
 void ResIslandMgr::onLogin(const LoginBlocks&, Hold)
 {
     view();
@@ -81,7 +81,7 @@ void ResIslandMgr::onLogin(const LoginBlocks&, Hold)
         }
         view();
     });
-    // An item that keeps others away is used in the bag.
+    // The item that protects the islands is used in the bag, so only the city's buffs tell of it.
     game.get<CityMgr>().changed.bind(*this, [this] {
         const std::int64_t end = game.get<CityMgr>().town().buffs.gain_list.get(islandWatch).end_time;
         if (std::exchange(watchedUntil_, end) < end)
@@ -132,7 +132,7 @@ BattleRequest ResIslandMgr::battleFor(const std::string& id)
             .refused = [this] { view(); }};
 }
 
-// The times of all points count from one moment.
+// A point's change_time counts from toldAt_, when the server told of all points. In these news it counts from now.
 void ResIslandMgr::hear(IslandNews news, int refreshed)
 {
     for (auto& [id, point] : news.builds)

@@ -19,8 +19,8 @@ public:
     IslandView island;
     std::optional<std::int64_t> shownMedals; // as the player has seen them last
     IslandDay day;
-    // By point. Nothing on a map tells one guard from another, so a report lasts until the server tells of its point
-    // anew.
+    // The spies' reports by point. IslandPoint doesn't say which guards stand there, so a report counts until the
+    // server tells of its point anew.
     BindableArray<SpyReport> spied;
 
     // ---- Points
@@ -31,7 +31,7 @@ public:
     std::int64_t changeLeft(const std::string& id) const;
     bool isProtected() const;
     bool isProtected(const IslandPoint& point) const;
-    // One of those that such a holder has, by chance; empty without any.
+    // A random point among those that such a holder has; empty without any.
     std::string getRandomIdByOcpyType(OCCUPIED_BY holder) const;
 
     // The point to which the map leads the player, wherever he is; empty when it leads nowhere.

@@ -37,7 +37,7 @@ struct RaidList {
     }
 };
 
-// At seven tenths of his power he wins almost every time.
+// Whether the player wins almost every time: the foe has at most seven tenths of his power.
 inline bool isRaidSafe(std::int64_t own, std::int64_t foe)
 {
     return foe * 10 <= own * 7;

@@ -97,7 +97,7 @@ struct MeritRank {
         f("reward", &MeritRank::reward, needed);
     }
 };
-// By the number of its rank; 0 for one that he has still to earn.
+// The number of the highest rank that this merit has reached; 0 for none.
 int meritRank(Tables& tables, std::int64_t merit);
 
 // Somebody whom the player can challenge.

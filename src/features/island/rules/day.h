@@ -15,7 +15,7 @@ struct MedalBand {
     static constexpr auto table = "isres_daily_reward";
 
     std::int64_t num_min = 0, num_max = 0;
-    Items medal_reward;                    // he takes one of it
+    Items medal_reward;                    // he chooses one of these
     std::map<int, Items> challenge_reward; // by the battles that he has won
 
     static void fields(auto& f)

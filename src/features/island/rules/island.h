@@ -38,7 +38,7 @@ struct IslandPoint {
 
     static void fields(auto& f)
     {
-        // Others come, go and rise without a word.
+        // Other lords take, leave and raise points without the client hearing of it, so both sides may differ here.
         f("occupied_by", &IslandPoint::occupied_by, apart);
         f("occupy", &IslandPoint::occupy, apart);
         f("lv", &IslandPoint::lv, apart);
@@ -209,8 +209,8 @@ struct YieldFetched {
     }
 };
 
-// Points that the server tells anew; after a refresh also when the next of its kind comes. And what it costs to see a
-// point for the first time.
+// Takes the points that the server tells anew. `refreshed` is the type of a refresh that was asked for: then the time
+// of the next one is taken, too. liftFog also pays for the sight of a new point.
 void hearOfPoints(Ledger& me, const IslandNews& news, int refreshed = 0);
 void liftFog(Ledger& me, const UnlockCloud& asked, const IslandNews& news);
 

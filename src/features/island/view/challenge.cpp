@@ -208,8 +208,8 @@ private:
         spendDiamonds(game, offer, *this, [this] { renew(); });
     }
 
-    // What he last saw may have been renewed long ago, and before its time that costs diamonds: the server says first
-    // how things stand.
+    // When the time is up, new challengers are asked for without a question. But only after a fresh answer has said
+    // that they are due: before their time they would cost diamonds.
     void renewInTime()
     {
         if (isFresh_ && challenge_.othersAreDue() && !std::exchange(renewed_, true))

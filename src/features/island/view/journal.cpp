@@ -189,7 +189,7 @@ private:
         tellIfEmpty();
     }
 
-    // Only battles are shown, perhaps, and there was none.
+    // The list is empty, too, when it leaves out points with a new holder and there was no battle.
     void tellIfEmpty()
     {
         const bool isHelp = log_ == IslandLog::help;

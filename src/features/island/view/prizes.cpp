@@ -153,7 +153,7 @@ public:
     void build() override
     {
         prizes_.forMedals.task_state.bind(*this, [this](int) { showReward(); });
-        prizes_.forMedals.end_time.bindWrites(*this, [this](std::int64_t) { showReward(); }); // there are others now
+        prizes_.forMedals.end_time.bindWrites(*this, [this](std::int64_t) { showReward(); }); // a new day's reward
         if (prizes_.forMedals.end_time <= game.books.now())
             ask();
     }
@@ -264,7 +264,7 @@ private:
     }
 };
 
-// What each place of a ranking is paid. It is opened with their cups, the first place's first.
+// What each place of a ranking is paid. It is opened with the number of cups for each place, from the first on.
 class RankRewardView final : public View
 {
 public:

@@ -14,7 +14,7 @@ ScoreBar::Score dailyVictories(Game& game);
 
 // What stands on a point, as its holder has it.
 std::string pictureOfPoint(Game& game, const std::string& id, const IslandPoint& point);
-// The same in a square of this length, for a list. What is about no point is about a castle.
+// Shows the same in a square with sides of `room`, for a list. An id that is no point's stands for a castle.
 void showPlace(Game& game, Sprite& picture, const std::string& id, float room, bool ofLord = false);
 
 // "Iron ×39.0k and Rice ×12.5k"

@@ -51,7 +51,7 @@ ResIslandMap::ResIslandMap(Game& its)
     add<Node>().onFrame([this](float) { restUnseen(); });
 }
 
-// The guide's finger makes way for this one, and it looks about again when the map is there.
+// Ends the guide's hint, so that only one finger points. The guide looks for its next hint when the map has arrived.
 void ResIslandMap::lead(const std::string& id)
 {
     constexpr double afterWindow = 0.01; // whose closing may bring a hint
@@ -81,7 +81,7 @@ void ResIslandMap::refresh()
             point = &add<ResBuildBase>(game, plates_, id, row->pos);
         point->setData(data);
     }
-    // Nothing is known yet of what lies under them.
+    // Points of which the server hasn't told lie under fog.
     for (const auto& [id, row] : rows) {
         if (islands_.island.builds.contains(id) || fogs_.contains(row.f_id) || !land_.fog.contains(row.f_id))
             continue;

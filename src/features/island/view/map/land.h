@@ -4,7 +4,7 @@
 #include "scene/sprite.h"
 
 // The land of the islands on the screen. Points of the map count from its left bottom, and what stands on it is drawn
-// at half its size: at the nearest look it has all of it.
+// at half its size: the nearest look doubles that.
 
 namespace vq
 {

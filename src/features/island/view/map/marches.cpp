@@ -42,7 +42,7 @@ void ResIslandMap::addMarchAction(const std::string& id, std::function<void()> a
     const Vec2 middle = (from + to) * 0.5f;
     lookAt(middle, {.seconds = 0.5, .locksTouch = true});
     march_ = &addArmy(*this, from, to - from);
-    // Whoever left now would have no battle.
+    // `still` keeps touches locked until `arrived` has asked for the battle: who left the map before would have none.
     march_->run(sequence(moveTo(marchSeconds, to),
                          call([arrived = std::move(arrived), still = game.stage.lockTouch()] { arrived(); }),
                          removal()));

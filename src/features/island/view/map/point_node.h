@@ -29,7 +29,7 @@ public:
 
     // Out of sight it isn't drawn.
     void rest(bool resting);
-    // While a menu stands there.
+    // The head is hidden while a menu stands there.
     void showHead(bool shown);
     // The bubble rests after a harvest.
     void emptied();

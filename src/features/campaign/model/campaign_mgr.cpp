@@ -98,7 +98,7 @@ void CampaignDungeonMgr::readTablesAhead()
         [](auto) {});
 }
 
-// The windows that hold the lead go with their scene, so the battle takes it along.
+// The map forgets the lead when it closes with its scene, so the battle's request keeps a copy.
 BattleRequest CampaignDungeonMgr::battleFor(const StageRow& stage)
 {
     UserLordMgr& lord = game.get<UserLordMgr>();
@@ -172,7 +172,7 @@ bool CampaignDungeonMgr::isGuideTaskOver() const
     return game.device.config.SKIP_GUIDE || game.get<TaskMgr>().isGuideTaskOver();
 }
 
-// A server may tell of no end.
+// With an end of 0 the drops stay doubled: the server has named none.
 std::optional<double> CampaignDungeonMgr::doubleUntil() const
 {
     const bool isOver = doubleUntil_ > 0 && doubleUntil_ <= game.serverTime.now();

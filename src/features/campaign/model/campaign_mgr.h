@@ -58,7 +58,8 @@ public:
 
     // ---- Where the player is being led
 
-    // A stage that he is led to for an item has no map behind it: he comes back to where he missed that.
+    // A player who is led to a stage for an item sees its window without the map, and comes back to the window where he
+    // lacked the item.
     enum class LeadType { map, item };
     struct Lead {
         std::string stage;
@@ -73,7 +74,8 @@ public:
     void setCurDungeonType(DungeonType mode) { mode_ = mode; }
     DungeonType getCurDungeonType() const { return mode_; }
 
-    // From then on the campaign points the way by itself, and offers its boxes.
+    // Whether the tutorial is over: from then on the campaign points the way by itself, and offers its boxes.
+    // isGuideTaskOver is true a little earlier, when the tutorial's last task is complete.
     bool isFinishNoviceGuide() const;
     bool isGuideTaskOver() const;
 

@@ -50,7 +50,7 @@ struct Campaign {
 
 // ---- Stages and chapters
 
-// Both are nothing for an id that no mode knows, and neither reads a table.
+// Both only look at what was won, so they read no table. For an id that no mode knows they say false and 0.
 bool boolClearStage(Ledger& me, std::string_view stage);
 int getStageStar(Ledger& me, std::string_view stage);
 
@@ -67,16 +67,17 @@ struct ChapterLock {
     bool reached() const { return is_open && lv_reached && !min_d_type; }
 };
 ChapterLock lockOf(Ledger& me, const Chapter& chapter);
-// Those for which this was the last stage to be won. Some may still wait for the lord's level.
+// The chapters for which this was the last stage that had to be won. Some may still wait for the lord's level.
 std::vector<const Chapter*> openedBy(Ledger& me, const StageRow& stage);
 
 int starsOf(Ledger& me, const Chapter& chapter);
 // The fewest stars among its stages; 0 until all have been won.
 int gradeOf(Ledger& me, const Chapter& chapter);
 
-// The last that he has fought in, or the next when that is through and this is reached.
+// The last chapter in which he has won a stage, or the one after it, if all stages of the last are won and the next is
+// reached.
 const Chapter& getCurFightChapter(Ledger& me, DungeonType mode);
-// The one after the last that he has won, or the chapter's last. Null while that is locked.
+// The stage after the last that he has won, or the chapter's last stage. Null while that is locked.
 const StageRow* getCurFightStage(Ledger& me, const Chapter& chapter);
 
 // ---- A day's tries
@@ -176,7 +177,7 @@ const StageRow& stageOf(Ledger& me, DungeonType mode, const std::string& id);
 // Refuses unless the stage is open, and stamina and tries suffice for so many battles.
 void requireTries(Ledger& me, const StageRow& stage, int battles);
 
-// A lost one costs less stamina, counts no try and leaves the stars.
+// A lost battle costs less stamina, counts as no try and leaves the stars.
 void endBattle(Ledger& me, const StageRow& stage, const BattleServerResult& result);
 // `drops` has an entry for each battle.
 void sweepStage(Ledger& me, const RushDungeon& sweep, const std::vector<Items>& drops);

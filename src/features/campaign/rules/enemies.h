@@ -48,7 +48,7 @@ struct EnemyHost {
 // A host of six teams for players whose armies have so much power: as strong as theirs with a might of 1.
 EnemyHost hostOfPower(Tables& tables, std::map<int, std::string> formation, std::int64_t power, double might = 1);
 
-// Both leave out a slot whose team the table lacks.
+// The next two functions leave out a slot whose team the table lacks.
 
 // As the formation screen shows it.
 EnemyFormation enemyFormationOf(Tables& tables, const EnemyHost& host, std::int64_t power);

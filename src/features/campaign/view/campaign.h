@@ -25,7 +25,7 @@ bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, s
 
 RedDotId starBoxDot(const Chapter& chapter, int stars);
 RedDotId bossBoxDot(const StageRow& stage);
-// Those of all its boxes.
+// The red dots of all boxes of a chapter.
 std::vector<RedDotId> getMapTileRdOptions(Tables& tables, const Chapter& chapter);
 
 // ---- Also for the towers, the escort and the expedition

@@ -100,7 +100,8 @@ private:
     const StageRow* leadStage() const { return findStage(tables(), campaign_.lead().stage); }
     MapTile* tileOf(const Chapter& chapter) const;
 
-    // On this screen: the first chapter can be drawn out from under what covers the edge.
+    // The chapter's place on this screen. All stand further right by what the phone covers at its left edge, so that
+    // the first one can be seen.
     Vec2 placeOf(const Chapter& chapter) const;
     void paint();
     void switchTo(DungeonType mode);

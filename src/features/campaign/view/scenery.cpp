@@ -9,7 +9,7 @@ namespace vq
 namespace
 {
 
-constexpr float strip = 24;     // about so wide are those in which colours run from region to region
+constexpr float strip = 24;     // the width of the strips in which the ground's colour changes from region to region
 constexpr float roadStep = 7;   // between the dabs that make a road
 constexpr float roadWidth = 38; // at scale 1
 constexpr float standingFoot = 0.2f;

@@ -17,7 +17,7 @@ struct Land {
     std::vector<std::string> far;   // along the horizon
     std::vector<std::string> tall;  // in groves
     std::vector<std::string> low;   // here and there
-    float woods = 1;                // how many groves, beside the usual
+    float woods = 1;                // a factor on the number of groves
 
     static void fields(auto& f)
     {

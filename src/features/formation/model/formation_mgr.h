@@ -17,7 +17,7 @@ inline constexpr const char* EVENT_PRESET_FMT_CHANGE = "EVENT_PERSET_FMT_CHANGE"
 //     formations.toOpenView(FormationPath::eFormationPreWar, {.battle = request, .enemy = enemiesOf(stage)});
 struct FormationArgs {
     BattleRequest battle; // the screen adds the formation
-    // The enemy as he is known, or the question to which action::scoutEnemy tells him.
+    // The enemy, if he is known already. Else the parameters with which action::scoutEnemy asks for him.
     std::optional<EnemyFormation> enemy;
     Value askEnemy;
     std::optional<std::int64_t> listedSword;         // the player is warned when he has grown beyond that

@@ -42,7 +42,7 @@ using SkillSlots = std::map<int, std::string>;
 struct LordSkillRecord {
     std::map<std::string, int> had; // levels
     SkillSlots used;
-    std::map<std::string, Value> unused; // on offer even while they stand in a slot
+    std::map<std::string, Value> unused; // the skills to choose from, also those that stand in a slot
 
     static void fields(auto& f)
     {
@@ -96,7 +96,7 @@ TeamLook lookOf(const Hero& hero);
 
 struct EnemyFormation {
     std::map<int, TeamLook> teams;     // by slot
-    std::optional<std::int64_t> sword; // none for one that is beyond measure
+    std::optional<std::int64_t> sword; // shown as "???" without one
 };
 // From {hformation: {order}, hsword}, as servers and spies tell it.
 EnemyFormation readEnemyFormation(const Value& record);

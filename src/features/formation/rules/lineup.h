@@ -49,8 +49,8 @@ public:
     bool lacksHeroes() const { return std::ssize(placed_) < std::min<std::ptrdiff_t>(limit_, std::ssize(heroes_)); }
     int lackOf(const std::string& hero) const; // soldiers to a full team
     int missingSoldiers() const;
-    // A full team of stronger ones than he leads is ready: a formation keeps those of the day on which it was saved. No
-    // soldier is promised to two heroes; the lower slots come first.
+    // Whether a full team of stronger soldiers is ready for him: a saved formation keeps its kinds when better ones
+    // have been trained. No soldier is promised to two heroes; the lower slots come first.
     bool couldLeadBetter(const std::string& hero) const;
     std::int64_t sword() const;
     SlotArrangement arrangement() const;

@@ -312,7 +312,8 @@ bool FormationView::doGuide(const FormationGuide& guide)
 {
     const std::string& hero = guide.org_hero_id;
     const auto isTaken = [this](int slot) { return lineup_->placed().contains(slot); };
-    // Onto a taken slot it would undo what stands already, as after a restart in the battle that followed.
+    // If the slot is taken, the move has been made already, as when the game was started anew in the battle that
+    // followed.
     if (!use_->guided || (!hero.empty() && (!listed_.contains(hero) || lineup_->slotOf(hero) != 0)) ||
         (guide.org_pos != 0 && !isTaken(guide.org_pos)) || isTaken(guide.tag_pos))
         return false;

@@ -43,7 +43,8 @@ public:
     virtual void openShop() = 0;
 
     void refreshRank();
-    // Says why not, or leads to the formation. `onSwordChange` hears how strong the opponent is by now.
+    // Leads to the formation screen, or tells the player why he can't fight. `onSwordChange` hears how strong the
+    // opponent is by now.
     void challenge(const ArenaFighter& opponent, std::function<void(std::int64_t)> onSwordChange = {});
     void PlayBack(const std::string& pk_key);
 

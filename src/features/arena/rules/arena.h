@@ -7,7 +7,7 @@
 #include "walking/rules/messages.h"
 
 // The arenas: ladders on which lords take each other's places. One is for the lords of a world, the other for those of
-// all worlds. They differ in a row.
+// all worlds. Each has an ArenaKind, which says how they differ.
 
 namespace vq
 {
@@ -179,7 +179,7 @@ struct ArenaInfo {
     }
 };
 
-// Whom the player can attack among the first three: everybody from this place on.
+// Only who has this place or a better one can attack the first three.
 inline constexpr int podiumOpensAt = 20;
 inline bool opensPodium(int rank)
 {

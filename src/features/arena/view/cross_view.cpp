@@ -32,7 +32,7 @@ private:
         actor.setCanAttack(false).touchArea().enableTouch(false);
     }
 
-    // At first it is the lowest.
+    // The opponent with the lowest place is chosen at first.
     void showOpponents(const ArenaFighters& opponents)
     {
         choose(opponents.empty() ? 0 : opponents.rbegin()->first);

@@ -23,7 +23,8 @@ void registerInArenas(Features& features, const std::string& name)
     });
 }
 
-// The computer's fighters go by their stretch of the ladder, and lords of all worlds with the number of theirs.
+// The name that an arena shows. The computer's fighters are named after their stretch of the ladder. In the arena of
+// all worlds a lord's name comes with the number of his world.
 template <class Somebody>
 std::string nameIn(const Arena& arena, const Somebody& who)
 {

@@ -13,7 +13,7 @@ class ExpeditionMgr final : public MgrBase
 {
 public:
     static constexpr const char* key = "ExpeditionMgr";
-    static constexpr const char *MAP = "app.View.Expedition.ExpeditioinMainView", // so they are spelt
+    static constexpr const char *MAP = "app.View.Expedition.ExpeditioinMainView", // the tables spell it so, too
         *ANCIENT_MAP = "app.View.Expedition.ancientEp.AncientEpMap", *SHOP = "app.View.Expedition.ExpeditionShop";
     explicit ExpeditionMgr(Game& its);
 
@@ -26,7 +26,7 @@ public:
     void openMap(Trail trail);
     // Who has come to a trail's end is told so once a session: true the first time.
     bool hearsOfEnd(Trail trail) { return toldEnd_.insert(trail).second; }
-    // When the ruins have sunk.
+    // Asks for the new ruins when the old ones have sunk.
     void renewRuins() { themeView_(); }
     // The formation screen for the stage that comes next.
     void prepareBattle(Trail trail);
@@ -42,12 +42,12 @@ public:
     const Request<action::resetExpedition> reset;
 
     ExchangeShop shop;
-    // From elsewhere, where nobody has asked yet how many coins there are.
+    // Opens the shop from outside the expedition. There nobody has asked the server yet how many coins the player has.
     void openShop();
 
 private:
     void won(Trail trail);
-    // A server that says nothing of a chest there has put into it what the table says.
+    // What a chest in the ruins held. Where the server doesn't say it, that is what the table has.
     Items fromRuins(const Claimed& found) const;
 
     const Request<action::viewExpedition> view_, renew_;

@@ -58,7 +58,7 @@ struct ExpeditionStage {
     static constexpr auto table = "expedition_barrier";
 
     double capability_ratio = 1; // of the enemy's power to the player's
-    double might = 1;            // and with so much of that he fights, since the player's army has to last
+    double might = 1;            // the part of that with which he really fights, as the player's army has to last
     int draw_num = 0;            // surprises in its chest
     std::string scene;           // where it is fought
     Items must_reward;           // and what lies there for certain
@@ -80,7 +80,7 @@ struct AncientStage {
 
     std::string boss_id; // who stands on the map
     std::map<int, std::string> formation;
-    double might = 1; // beside what heroes of the player's level usually have
+    double might = 1; // a factor on the player's power
     std::string scene;
     Items must_reward;
 
@@ -189,9 +189,9 @@ inline constexpr ShopWire expeditionShop{.shop = "EXPEDITIONSTORE",
 
 // How many there are in a day, free and for diamonds, with the VIP level that is in force.
 int resetsADay(Ledger& me);
-// What one costs that follows so many.
+// The price of one more reset after so many today.
 Items resetPrice(Tables& tables, int used);
-// The VIP level from which one more would follow them, if any.
+// The VIP level that would give one more after them, if any.
 std::optional<int> levelWithMoreResets(Tables& tables, int used);
 
 }

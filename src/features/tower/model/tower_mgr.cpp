@@ -95,7 +95,7 @@ void ChallengeDungeonMgr::changeRun(FunctionRef<void(TowerRun&)> change)
     run = std::move(changed);
 }
 
-// The tasks ask before the server is asked again.
+// Notes the result in `run` at once: the tasks look there before the server has told of the run anew.
 void ChallengeDungeonMgr::fought(const TowerFloor& floor, bool won)
 {
     if (!won)

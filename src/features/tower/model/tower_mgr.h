@@ -59,7 +59,7 @@ public:
     // A battle on the run's next floor, with all that follows it.
     BattleRequest battleFor(const TowerFloor& floor);
     void playVideo(const OfFloor& floor, const std::string& kind);
-    // When no target is left to take.
+    // Call it when no target's reward is left to take.
     void targetsTaken();
 
     ExchangeShop shop;

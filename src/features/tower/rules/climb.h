@@ -110,7 +110,7 @@ struct OfTower {
     static void fields(auto& f) { f("type", &OfTower::type, needed); }
 };
 
-// A lost battle uses one up, and without one nobody fights.
+// A lost battle uses up a retry, and without one he can't fight.
 int retriesLeft(Tables& tables, int bought, int used);
 int retryPrice(Tables& tables, int bought);
 
@@ -135,7 +135,7 @@ struct SweptFloor {
     bool isBox = false;
     Items item;
 };
-// From the floor above the run's upwards. Each pays as at the hardest.
+// The floors that a sweep has won, from the one above the run's last. Each pays as at the hardest difficulty.
 std::vector<SweptFloor> sweptFloors(Tables& tables, const TowerRun& before, const TowerSweep& sweep);
 void paySweep(Ledger& me, const TowerRun& before, const TowerSweep& sweep);
 

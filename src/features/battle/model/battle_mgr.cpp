@@ -109,7 +109,8 @@ ServerAction<UserBattleMgr::Asked, Value>::How UserBattleMgr::reporting(bool isK
             .isKept = isKept};
 }
 
-// A battle whose end the server has heard of only now is in the player's data already.
+// The result of an earlier session's battle may reach the server only at this sign-in. The player's data hold it
+// already, so he is only told of it.
 void UserBattleMgr::onLogin(const LoginBlocks&, Hold)
 {
     while (const auto told = game.network.takeBelated(action::endBattle.name))

@@ -32,7 +32,7 @@ struct EffectPart {
     std::vector<float> sizes{1}, alphas{0, 1, 1, 1, 0}; // that it passes through
     float vary = 0;                                     // by this part some copies are smaller
     Pair shape{1, 1};                                   // stretches the picture
-    float turn = 0, scatter = 0, spin = 0;              // degrees: for all, at most more or less for each, in a life
+    float turn = 0, scatter = 0, spin = 0;              // degrees: for all, by chance up or down for each, in a life
     bool aim = false;                                   // points along its way; pictures point to the right
     bool flat = false;                                  // lies on the ground
     bool stands = false;                                // on its lower edge

@@ -73,7 +73,7 @@ private:
                 .pos(place + Vec2{0, top + 24});
     }
 
-    // It rolls and comes no further.
+    // The cart's wheels turn, but it stays where it is.
     void addCart()
     {
         const Lord& lord = game.get<UserLordMgr>().lord;

@@ -6,7 +6,7 @@
 namespace vq
 {
 
-// Fetches the rankings. It remembers none: each look at one is a new look.
+// Fetches the rankings. It keeps none: the server is asked at each look.
 class RankListMgr final : public ModuleBase
 {
 public:

@@ -76,7 +76,7 @@ private:
         RankedPage page{.page = told.page, .pages = told.page_max};
         if (told.my_rank)
             page.mine = *told.my_rank == "0" ? ownPlace(0) : *told.my_rank;
-        // The first page begins with the first place, whatever it calls that.
+        // On the first page places count from 1, whatever number the server gives to the first.
         for (const Ranked& it : told.rank_list)
             page.add(told.page > 1 ? it.rank : 0, chosen_->type == Ranking::warGuilds ? guildRow(it) : lordRow(it));
         return page;

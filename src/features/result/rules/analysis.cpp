@@ -51,7 +51,7 @@ double outputOf(const ByCampAndSlot<double>& all, int camp, int slot)
     return all.contains(camp) && all.at(camp).contains(slot) ? all.at(camp).at(slot) : 0;
 }
 
-// Unlike a duel, such a battle has its price for this camp.
+// Whether a battle of this type costs the camp soldiers. A duel doesn't.
 bool costsSoldiers(Tables& tables, std::optional<BattleType> type, int camp)
 {
     const FightingReport* report = type ? fightingReport(tables, *type) : nullptr;
@@ -59,7 +59,7 @@ bool costsSoldiers(Tables& tables, std::optional<BattleType> type, int camp)
     return shares.dead + shares.hurt > 0;
 }
 
-// Takes out what the server says that a team has lost. Named soldiers may stand anywhere.
+// Takes out what the server says that a team has lost. Losses that name a kind of soldiers may stand under any slot.
 TeamLosses takeLosses(std::map<int, TeamLosses>& told, const sim::BattleTeamRecord& team, const TeamLosses& fallback)
 {
     const std::string kind = soldierKindOf(team.soldier.id);
@@ -78,8 +78,8 @@ DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerRes
     const sim::BattleStartData data = start.contains("campList") ? sim::readStartData(start) : sim::BattleStartData();
     auto told = start.is_object() ? readWire<Told>(start) : Told();
     const ByCampAndSlot<double>& output = result.output.empty() ? told.output : result.output;
-    // The server counts whom the player loses, and after an easy victory that is nobody. Of his enemies, and of all in
-    // a duel, those are dead who fell before his eyes.
+    // Where the server tells of no losses, those are dead who were seen to fall. Not so in the player's own camp,
+    // unless it was a duel: there it means that he has lost nobody, as after an easy victory.
     const auto lost = result.soldier_dead_array.find(watchedFrom);
     const bool isCounted = lost != result.soldier_dead_array.end() &&
                            (!lost->second.empty() || costsSoldiers(tables, result.pk_type, watchedFrom));

@@ -61,7 +61,7 @@ private:
         });
     }
 
-    // What has been seen to slides away, and the list is put in its new order.
+    // A tip whose red dot has gone out since slides away, and the list is put in its new order.
     void onBackToLoseList()
     {
         constexpr int renewal = 1;

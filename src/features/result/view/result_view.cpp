@@ -178,7 +178,8 @@ void BattleResultView::createResultWin()
         times.buttons);
 }
 
-// What has brought nothing is left out, and what there is stands in the middle; without either that is the victory.
+// Leaves out the experience or the spoils where there are none, and moves the rest to the middle. Without both, the
+// stars and the flag stand there.
 void BattleResultView::makeRoom(bool learned, bool found)
 {
     constexpr float alone = 70, glory = 175;

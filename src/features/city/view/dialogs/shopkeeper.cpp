@@ -47,7 +47,7 @@ Shopkeeper::Shopkeeper(Game& game) : game_(game)
     };
     speech.run(forever(sequence(call(choose), scaleTo(0, 0.3f), fadeIn(0), ease(Ease::backOut, scaleTo(0.25, 1)),
                                 wait(4.55), fadeOut(0.2), wait(10))));
-    // What hides the overlay shows only a part of the city.
+    // The overlay is hidden where a window shows one building or plot of the city: there his cries would disturb.
     game.get<CommunicateUIMgr>().hidden.bind(speech, [&speech](bool hidden) { speech.visible(!hidden); });
 }
 

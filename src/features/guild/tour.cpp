@@ -80,7 +80,7 @@ const Walk leading{"guild-leading", "guildLeader", [](Visit& visit) {
                        visit.picture("let-in");
                    }};
 
-// What nothing in the game opens.
+// Windows that nothing in the game opens.
 const Walk unused{"guild-unopened", "guildFounder", [](Visit& visit) {
                       visit.stop("word", [](Game& game) {
                           game.get<GuildMgr>().openView("app.View.Guild.GuildTipsView", std::string("guild_tips4"));

@@ -117,7 +117,7 @@ void GuildBossMgr::fight()
 {
     if (!isUp())
         return game.prompts->showMsg("msg_code_237");
-    EnemyFormation camp; // of a power that nobody knows
+    EnemyFormation camp; // without a power, as the server doesn't tell the boss's
     if (boss->boss_form.empty())
         camp.teams[bossSlot].id = boss->boss_id;
     for (const auto& [slot, creature] : boss->boss_form)

@@ -50,8 +50,8 @@ private:
 
     const Request<action::viewGuildBoss> refresh_;
     Owner alarm_;
-    bool isKnown_ = false; // the whole of it; news tell only what all members share
-    bool hasTold_ = false; // the phone and the guide, of the boss that is there
+    bool isKnown_ = false; // whether the server has told all of it: a push tells only what all members share
+    bool hasTold_ = false; // whether the phone and the guide have been told of the boss that is there
 };
 
 }

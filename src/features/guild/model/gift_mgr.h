@@ -16,7 +16,7 @@ public:
 
     static constexpr const char* GIFTS = "app.View.Guild.GuildGiftView";
 
-    BindableArray<GuildGift, int> gifts; // by index, once he has looked
+    BindableArray<GuildGift, int> gifts; // by index; the sign-in tells only how many wait
     Observable<int> waiting{0};          // that he can still open
 
     const Request<action::viewGuildGifts> getGiftView;

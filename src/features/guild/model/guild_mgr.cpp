@@ -98,12 +98,13 @@ void GuildMgr::follow()
     info.group.gid.bind(*this, [this](std::int64_t gid) { game.user.gid = gid; });
     info.group.g_name.bind(*this, [this](const std::string& name) { game.get<UserLordMgr>().guildName = name; });
 
-    // From now on he can talk there and help, though he hears of it when he next goes to his guild.
+    // He can use the guild's chat and its help from now on. He is told that he was admitted when he next opens his
+    // guild.
     onPush(*this, push::admittedToGuild, [this](auto&) {
         info.isAgree = 1;
         learn_();
     });
-    // Of a new post only a letter tells.
+    // The server tells of a new post only by a letter.
     onPush(*this, push::newMail, [this](const MailNews& letter) {
         if (letter.type == MSG_TYPE::GROUP && isMember())
             learn_();

@@ -23,7 +23,7 @@ public:
 
     bool isMember() const { return info.isMember == 1; }
     bool may(GuildRight what) const { return isMember() && hasRight(info.status, what); }
-    // The same for a tap: goes on if he may. Nobody hears at once of a post that he is given, so the server is asked
+    // The same for a tap: calls `then` if he may. The client doesn't hear at once of a new post, so the server is asked
     // before he is refused.
     void checkRight(GuildRight what, Owner& owner, std::function<void()> then) const;
 
@@ -67,7 +67,7 @@ public:
     // Until when the guild's boss stays, on the server's clock; 0 without one.
     Observable<double> bossEnds{0};
 
-    // Somebody else has ended his time in the guild. The manager has written that down already.
+    // Somebody else has removed the player from his guild. `info` says so already.
     Signal<> removed;
 
 private:
@@ -75,7 +75,7 @@ private:
     void follow();
     void leave();
 
-    const Request<action::viewGuild> learn_; // the whole of it, without keeping him waiting
+    const Request<action::viewGuild> learn_; // reads the guild again in the background
     double warBegins_ = 0;                   // on the server's clock; 0 before that is known
 };
 

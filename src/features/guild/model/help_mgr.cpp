@@ -80,7 +80,7 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
             seen_ = 0;
             return take({});
         }
-        // He may bring along what he has asked elsewhere. The goddess didn't come to him on the way.
+        // Requests from his former guild may still stand. The goddess hasn't helped with them in between.
         if (seen_ == 0)
             seen_ = game.books.now();
         game.get<CityMgr>().canAskAgain();
@@ -90,7 +90,7 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
         if (!own().empty())
             refresh_();
     });
-    // The next job in that building has no part in what was asked for this one.
+    // A request ends with its job: the next job in that building needs one of its own.
     game.get<CityMgr>().jobEnded.bind(*this, [this](const Job& job) {
         const auto isOver = [&](const HelpRequest& it) {
             return it.type == rowOf(job.kind).help && it.idu == job.slot && it.subject() == job.subject;
@@ -105,7 +105,7 @@ void GuildHelpMgr::onLogin(const LoginBlocks& blocks, Hold ready)
     if (readWire<GuildAtLogin>(blocks.block(GuildAtLogin::block)).gid == 0)
         return;
     seen_ = std::int64_t(blocks.time);
-    refresh_({}, *this, [ready](auto&) {}); // the way in waits for any answer
+    refresh_({}, *this, [ready](auto&) {}); // signing in waits for its answer, be it a refusal
 }
 
 const std::vector<HelpRequest>& GuildHelpMgr::own() const
@@ -137,7 +137,8 @@ void GuildHelpMgr::askFor(const AskHelp& job)
         game.routes.goTo("guild");
 }
 
-// Who asked may have gone, or has had all the help that he can get: nobody tells of that.
+// The member who asked may have left, or has had all the help that he can get. No push tells of that, so the list is
+// read again.
 void GuildHelpMgr::cameTooLate(const ServerReply& reply)
 {
     showRefusal(game, reply.msg);
@@ -200,11 +201,11 @@ void GuildHelpMgr::helped(const HelpNews& it, double time)
         shorten(*running, it.save_time, time);
         news.raise(tr(wordsFor(job.type).helped, it.name, nameOf(job)));
     } else {
-        game.get<CityMgr>().refresh(); // it was over when the news came, and so a little earlier than the player saw
+        game.get<CityMgr>().refresh(); // the job is over; with this help it ended a little earlier than the city shows
     }
 }
 
-// An answer may have told of it before.
+// Whether an answer may have told of this help already, so that it mustn't be counted again.
 bool GuildHelpMgr::mayBeKnown(double time) const
 {
     return time <= game.network.toldUpTo();
@@ -214,7 +215,8 @@ void GuildHelpMgr::shorten(const Job& job, std::int64_t seconds, double time)
 {
     if (!mayBeKnown(time))
         return game.get<CityMgr>().decreaseColdTime(job, seconds);
-    // A look that is under way may be older than the help. As the city counts as changed, it is asked for again.
+    // A reply about the city that is under way may be older than the help. Since the city counts as changed, that reply
+    // is dropped and the city is asked for again.
     game.books.change([](Ledger& me) { me.mine<City>(); });
     game.get<CityMgr>().refresh();
 }

@@ -7,7 +7,7 @@ namespace vq
 {
 
 // What members do for each other's cities, and what the goddess of the guild does for the player's. It is known from
-// the sign-in on, so that the embassy can call him.
+// the sign-in on, so that the embassy can show that somebody waits for help.
 class GuildHelpMgr final : public MgrBase
 {
 public:
@@ -52,7 +52,7 @@ private:
     const Request<action::viewGuildHelp> refresh_, look_;
     const Request<action::askGuildForHelp> ask_;
     Owner alarm_;
-    std::int64_t seen_ = 0; // up to here the city has all that the goddess has done; 0 while he has no guild
+    std::int64_t seen_ = 0; // the city's jobs have the goddess's helps up to this time; 0 without a guild
 };
 
 // "Sawmill Lv.5"

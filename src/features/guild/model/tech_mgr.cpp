@@ -59,10 +59,10 @@ void GuildTechMgr::onLogin(const LoginBlocks& blocks, Hold ready)
 {
     if (readWire<GuildAtLogin>(blocks.block(GuildAtLogin::block)).gid == 0)
         return;
-    refresh_({}, *this, [ready](auto&) {}); // the way in waits for any answer
+    refresh_({}, *this, [ready](auto&) {}); // signing in waits for its answer, be it a refusal
 }
 
-// Others give and study, too, and nobody tells of that.
+// Other members donate and begin studies, too. No push tells of that, so the technologies are read again.
 void GuildTechMgr::cameTooLate(const ServerReply& reply)
 {
     showRefusal(game, reply.msg);
@@ -97,7 +97,7 @@ void GuildTechMgr::studyUntil(std::int64_t end)
     callAt(game, alarm_, double(end), [this] { finish(); });
 }
 
-// Nobody says so, but the server reckons with the same second.
+// No push tells that a study is over. The server counts the new level from the same second.
 void GuildTechMgr::finish()
 {
     studyEnds = 0;

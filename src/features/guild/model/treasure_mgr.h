@@ -6,7 +6,7 @@
 namespace vq
 {
 
-// The treasure hunt. What the wheel stops at is the player's at once; it only takes its time to say so.
+// The treasure hunt. The player has the prize as soon as the server has answered, while the wheel still turns.
 class GuildTreasureMgr final : public ModuleBase
 {
 public:

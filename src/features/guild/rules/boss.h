@@ -123,7 +123,7 @@ struct BossDamageReward {
 inline constexpr int mostInspirations = 4, rankBrackets = 4, lastRewardedPlace = 10;
 
 const GuildBossRules& bossRules(Tables& tables);
-// Those of the highest level for one beyond the table.
+// What a boss of this level pays. One beyond the table pays like the highest in it.
 const GuildBossReward& bossReward(Tables& tables, int level);
 int highestBoss(Tables& tables);
 // What the first, second, third, and the fourth to tenth in damage get.
@@ -132,7 +132,7 @@ Items rankReward(const GuildBossReward& reward, int bracket);
 void paySummons(Ledger& me);
 void payInspiration(Ledger& me);
 void payRevival(Ledger& me, std::int64_t seconds);
-// For this share of its whole health. Whoever has come at all gets a little.
+// The reward for a fight that has taken this share of the boss's health: at least one of each item.
 Items damageReward(Tables& tables, double share);
 
 }

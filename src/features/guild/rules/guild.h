@@ -42,7 +42,7 @@ enum class GuildRight {
     summonBoss,
     raiseGoddess,
     study,      // begins the next level of a technology
-    voteForWar, // has his guild's voice for its hour
+    voteForWar, // chooses the hour of the guild war for his guild
 };
 struct GuildRightRow {
     GuildRight what;
@@ -119,8 +119,7 @@ struct OwnGuild {
     }
 };
 
-// All that every window of the guild stands on. Help, technology, boss, gifts and store have records of their own
-// beside it.
+// What all windows of the guild need. Help, technology, boss, gifts and store have records of their own beside it.
 struct GuildInfo {
     static constexpr auto block = "guildInfo";
 

@@ -167,7 +167,7 @@ struct KickedOut {
 // ---- What the guild shows
 
 struct GuildFlags {
-    Value img_list; // by flag, those that it has bought; what stands there says nothing
+    Value img_list; // its keys are the flags that the guild has bought; the values mean nothing
     static void fields(auto& f) { f("img_list", &GuildFlags::img_list); }
 };
 struct ChooseFlag {

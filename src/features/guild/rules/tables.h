@@ -22,7 +22,7 @@ struct GoddessLevel {
     int time_reduce = 0;  // seconds that each saves
     int exp_need = 0;     // to reach this level
     int need_diamond = 0; // to raise her from it
-    int exp_add = 0;      // that those bring
+    int exp_add = 0;      // that these diamonds bring
 
     static void fields(auto& f)
     {
@@ -132,7 +132,7 @@ struct GuildBossRules {
     static constexpr auto table = "union_barrier_general";
 
     struct RevivePrice {
-        int remain_time = 0; // for a wait that is longer
+        int remain_time = 0; // the price is for a longer wait than this, in seconds
         int D = 0;
 
         static void fields(auto& f)

@@ -155,7 +155,7 @@ const DonationRules& donationRules(Tables& tables);
 
 // Each finished level counts as all of its stars.
 int starsIn(Tables& tables, const TechProgresses& all, TechGroup group);
-// Those of the groups before it open a group.
+// The stars of all groups before this one. With enough of them it opens.
 int starsBefore(Tables& tables, const TechProgresses& all, TechGroup group);
 bool isOpen(Tables& tables, const TechProgresses& all, TechGroup group);
 
@@ -165,7 +165,7 @@ std::int64_t getTechValue(Tables& tables, const TechProgresses& all);
 
 // The study is over. The next level begins empty.
 void finishStudy(TechProgresses& all, const std::string& technology);
-// How much all levels of an effect make together; effects are numbered as in the tables.
+// What all technologies together give of an effect, by its number in the tables.
 inline constexpr int roomForMembers = 47;
 double effectOf(Tables& tables, const TechProgresses& all, int effect);
 

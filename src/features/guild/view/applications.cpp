@@ -59,7 +59,7 @@ public:
     void show(const ViewArgs&) override { load(); }
 
 private:
-    // Also after an answer for whom there was no room, or who waits no longer.
+    // Also after an answer that hasn't let in all who were ticked: the guild may be full, or an applicant gone.
     void load()
     {
         guild.getJoinList({}, *this, [this](const GuildApplicants& all) {

@@ -65,7 +65,7 @@ private:
     {
         const bool isFirst = all_.empty();
         page_ = told.page, pages_ = told.total_page;
-        // One that has fallen behind since the last page comes again.
+        // A guild that has lost places since the last page was read comes again on this one.
         for (const GuildCard& card : told.rank)
             if (std::ranges::none_of(all_, [&](const auto& known) {
                     return known.second.gid == card.gid && known.second.s_id == card.s_id;
@@ -158,7 +158,7 @@ private:
         label("door").setString(card->isFull() ? "guild_full" : isOpen ? "guild_door_open" : "guild_door_asks");
     }
 
-    // He has been let in elsewhere, and only has to be told.
+    // A guild has accepted his application meanwhile, and he only has to be told.
     bool isAdmitted()
     {
         if (guild_.info.isAgree == 1)
@@ -174,7 +174,7 @@ private:
         const OfGuild which{card.gid, card.s_id};
         if (card.join == 1)
             return guild_.cancelJoin(which, *this, [this, card](auto&) { mark(card.gid, 0, card.wait); });
-        // Who isn't in at once has found the door closed, whatever the list said.
+        // If he isn't in at once, this guild decides on applications, whatever the list said.
         guild_.joinGuild(which, *this, [this, gid = card.gid](const Joined& it) {
             if (it.pass != 1)
                 mark(gid, 1, 1);

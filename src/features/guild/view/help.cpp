@@ -149,7 +149,7 @@ public:
 
 private:
     struct Line {
-        std::string heading; // or
+        std::string heading; // how long ago the entries below it were; empty in the row of an entry
         HelpLog::Entry entry;
     };
 

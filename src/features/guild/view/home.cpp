@@ -17,7 +17,7 @@ namespace
 struct GuildWay {
     const char *route, *title, *icon;
     RedDotId dot = {};
-    bool BuildConfig::*closed = nullptr; // what a build leaves it out with
+    bool BuildConfig::*closed = nullptr; // the build option that leaves it out
     bool hasBossTime = false;
 };
 

@@ -257,7 +257,7 @@ private:
     int over_ = -1; // the post under the finger
 };
 
-// The same for nothing but posts.
+// The same list for nothing but posts: it doesn't say who is there, and has no other actions.
 class GuildPostView final : public GuildMemberView
 {
 public:

@@ -25,7 +25,7 @@ protected:
 std::string flagPicture(Game& game, const std::string& flag);
 // A guild's language as its speakers call it; English for one that nobody knows.
 const Language& languageOf(Game& game, const std::string& code);
-// Leads a member there, and anybody else to the guilds that would take him.
+// A route for members. It leads anybody else to the list of guilds.
 std::function<void(Game&, const Value&)> forMembers(std::function<void(Game&)> open);
 
 void registerGuildHome(Features& features);

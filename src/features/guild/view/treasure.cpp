@@ -46,7 +46,7 @@ public:
     void show(const ViewArgs&) override { hunt_.lotteryView(); }
 
 protected:
-    // Whoever doesn't wait for the wheel sees at once what it will stop at.
+    // Whoever closes the window while the wheel turns sees his prize at once.
     bool onCloseView() override
     {
         showWon();

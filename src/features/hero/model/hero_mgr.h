@@ -79,7 +79,8 @@ public:
 
     std::vector<std::string> owned() const;    // the strongest first
     std::vector<std::string> notOwned() const; // those of whom he has the most soul stones first
-    // The first who can do it now; empty when none can. All but skills are shown only before any hero has done them.
+    // The first hero who can do it now; empty when none can. Apart from raising skills, it is also empty once any hero
+    // has done it: the guide shows that only once.
     std::string whoCan(HeroChore chore) const;
 
     // ---- The steps
@@ -128,7 +129,7 @@ private:
     std::map<std::string, Hero> known_; // as they were at their last change
     Growth last_;
     Owner following_, untilUnlocked_;
-    std::optional<HeroStates> purchase_; // those on offer, where the server says so
+    std::optional<HeroStates> purchase_; // the heroes who can be called, where the server tells them
     AccessWay wayBack_ = AccessWay::none;
     AtHero left_;
 };

@@ -8,7 +8,8 @@
 namespace vq
 {
 
-// The agreed rule of a step, made of the one that says what it changes: the server's word on his combat power counts.
+// Makes the agreed rule of a step out of the function that changes the hero. His combat power is then what the server
+// tells.
 template <auto rule>
 inline constexpr auto heroBy = [](Ledger& me, const auto& asked, const auto& got) {
     const auto step = [&]() -> Hero& {

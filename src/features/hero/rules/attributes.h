@@ -75,7 +75,7 @@ struct HeroKind : Attributes {
     Attributes growth(int star, int quality) const;
     // The soldiers that he leads best, of a grade from 1 to 4; empty when he has no liking.
     std::string soldiers(int grade = 1) const;
-    // Where he stands among them unless the player says otherwise.
+    // Where he stands among his soldiers unless the player says otherwise.
     int heroPos() const { return job == 1 || job == 3 ? 0 : 1; }
 
     static void fields(auto& f)

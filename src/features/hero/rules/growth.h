@@ -79,7 +79,7 @@ void activateTeamSkill(Ledger& me, const OfSkill& asked);
 Hero& wearItem(Ledger& me, const WearItem& asked);
 Hero& wearAll(Ledger& me, const OfHero& asked);
 Hero& riseInRank(Ledger& me, const OfHero& asked);
-// The same as the server tells it.
+// The same, with the rank and the places for items as the server tells them.
 Hero& hearOfRank(Ledger& me, const OfHero& asked, const RankRisen& told);
 void composeItem(Ledger& me, const ComposeItem& asked);
 void composeAll(Ledger& me, const ComposeAll& asked);

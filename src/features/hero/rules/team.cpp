@@ -29,7 +29,7 @@ bool isOldEnoughToRise(Tables& tables, const Hero& hero)
     return hero.military_lv < highestRank(tables);
 }
 
-// Not yet weighed.
+// Still without his combat power.
 Hero beginner(Tables& tables, const std::string& id)
 {
     const HeroKind& kind = tables.get<HeroKind>().at(id);

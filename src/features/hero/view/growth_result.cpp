@@ -154,7 +154,7 @@ private:
             showSkill() ? flash : 0);
     }
 
-    // His own for a rank, one of his team for a star.
+    // The skill that his new rank has opened, or the team skill of his new star.
     std::string newSkill() const
     {
         const auto& [growth, done] = result_;
@@ -179,7 +179,7 @@ private:
         return true;
     }
 
-    // Some ranks let the player in on higher ones.
+    // With some ranks the player hears of higher ones, which were a secret before.
     void tellNewRanks() const
     {
         const int rank = result_.growth.after.military_lv, highest = highestKnownRank(rank);

@@ -266,7 +266,7 @@ private:
                 0, guideTag);
     }
 
-    // The tutorial goes on in the city.
+    // During the tutorial the list of heroes closes too, as the next step is in the city.
     bool onCloseView() override
     {
         if (owned && !game.unlocks.reaches(Fact::taskDone, 1, lastTutorialTask))

@@ -58,7 +58,7 @@ std::string iconOfWay(int way)
     return icons.contains(way) ? icons.at(way) : "go_shop";
 }
 
-// What is bought is bought on the spot; every other way leads out of all windows.
+// To buy the item, only this window closes; every other way closes all windows.
 Way wayToPlace(Game& game, int way, const std::string& item)
 {
     return {tr(fmt::format("get_way_{}", way)), {}, iconOfWay(way), true, [&game, way, item] {

@@ -15,7 +15,7 @@ namespace
 constexpr const char* stageDetailView = "app.View.dungeon.StageDetail";
 
 // The item that one of a hero's places asks for, with the button to wear it, beside its recipe. The ways to a material
-// take the item's side while the player looks at them; those to an item without a recipe stand in the recipe's.
+// cover the item while the player looks at them. An item without a recipe has the ways to it in the recipe's place.
 class HeroRankItemView final : public HeroWindow
 {
 public:
@@ -129,7 +129,7 @@ private:
     std::string item_;
     std::optional<ItemComposeView> recipe_;
     std::string sought_;                   // whose ways are shown
-    bool lacking_ = false, found_ = false; // too few of it, and enough since then
+    bool lacking_ = false, found_ = false; // he had too few of it; he has enough by now
 };
 
 }

@@ -93,7 +93,7 @@ private:
         if (checkPrice(*this, game, {{next->need_item, next->item_num}}, wayBack))
             heroes.lvUpSkill({hero.id, skill}, whileShown, [this, rowKey](const auto&) {
                 sparkle(rowKey);
-                if (!heroes.skillsLocked) // or the next one pays for the rest
+                if (!heroes.skillsLocked) // else the next tap asks him to pay for the cool-down's end
                     game.stage.keepDoubleTap();
             });
     }

@@ -69,7 +69,7 @@ private:
                                        : std::vector<std::string>());
     }
 
-    // What takes its place when he has its star at his new quality.
+    // The team skill that takes this one's place when he has the same star at his present quality.
     std::string previewOf(const HeroSkill& skill) const
     {
         if (skill.need_quality >= hero.quality)

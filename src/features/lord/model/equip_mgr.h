@@ -39,7 +39,7 @@ public:
 
     struct ForgeRest {
         double until = 0;     // on the server's clock
-        bool blocked = false; // so long, nothing is strengthened
+        bool blocked = false; // nothing can be strengthened until then
     };
     Observable<ForgeRest> forgeRest;
     // Asks how the forge stands, and opens its window.

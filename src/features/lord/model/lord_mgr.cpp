@@ -8,7 +8,7 @@ namespace vq
 namespace
 {
 
-// Null where the way ends early.
+// Follows the names of fields into a record. Null where one of them is missing.
 const Value& inside(const Value& whole, std::initializer_list<const char*> way)
 {
     static const Value nothing;
@@ -46,7 +46,7 @@ void UserLordMgr::onLogin(const LoginBlocks& blocks, Hold)
     viewWorld_();
 }
 
-// A server may tell these beside the lord instead of within him.
+// A server may tell stamina and power beside the record of the lord instead of within it.
 void UserLordMgr::takeStaminaFrom(const Value& basicInfo)
 {
     const auto take = [&](Observable<int>& figure, const char* name, std::initializer_list<const char*> otherwise) {
@@ -61,7 +61,7 @@ void UserLordMgr::takeStaminaFrom(const Value& basicInfo)
         lord.sword = readWire<std::int64_t>(sword);
 }
 
-// So an answer with the lord alone may lack them, and they stay.
+// Such a server leaves them out of an answer that tells only the lord. Then they stay as they were.
 void UserLordMgr::keepFigures(Value& told) const
 {
     const Value known{{"power", lord.power.get()},
@@ -73,7 +73,7 @@ void UserLordMgr::keepFigures(Value& told) const
             told[name] = figure;
 }
 
-// Whoever changes the lord, by whichever rule, these follow.
+// Any rule may change the lord's level and power, so both are watched here.
 void UserLordMgr::follow()
 {
     level_ = celebrated_ = lord.lv;

@@ -23,12 +23,12 @@ public:
     // On the game's event bus, with their fields.
     static constexpr auto LORD_LVUP = "lordLvUp";                                // once, however many levels
     static constexpr auto FINISH_LVUP_NEW_FUNCTION = "finish_lvup_new_function"; // a rise has been shown to its end
-    static constexpr auto HISTORY_SWORD_UP = "history_sword_up"; // sword: a window has closed on more power
+    static constexpr auto HISTORY_SWORD_UP = "history_sword_up"; // sword: his power has risen while a window was open
     static constexpr auto SWORD_UPGRADE = "LORD_SWORD_UPGRADE";  // sword: more than he ever had
 
     Lord lord;
 
-    std::string guildName; // whoever keeps his guild writes it
+    std::string guildName; // written by GuildMgr
 
     int getLordLv() const { return lord.lv; }
     const std::string& getLordName() const { return lord.name; }
@@ -43,7 +43,7 @@ public:
     const Request<action::readBooks> lvUp;
     // What his power was before its last change.
     std::int64_t getOldLordSword() const { return oldSword_; }
-    // Shows the levels that he has risen since then, unless they were shown already.
+    // Shows the levels that he has risen since `before`, unless they were shown already.
     void openLordLvUpView(LevelUp before);
     // For a window in which level or power can rise: that is shown when it has closed.
     void celebrateAfter(Node& window);

@@ -10,7 +10,7 @@ namespace vq
 
 StaminaMgr::StaminaMgr(Game& its)
     : ModuleBase(its),
-      // Some may have come back by itself since he heard of it last, and leaves less room.
+      // A refusal may mean that stamina has come back since the last answer and leaves less room.
       addLordStamina(*this, {.says = "lord_refreshed",
                              .refused =
                                  [this](auto&, auto& reply) {

@@ -5,10 +5,10 @@
 namespace vq
 {
 
-// The lord's windows from which the player goes to find an item, as the window of the ways there is told.
+// The lord's windows from which the player sets out to find an item: the `way` of an ItemAccess.
 enum class LordAccessWay { forgingHouseLvUp = 5, forgingHouseStreng, lordFashionStreng, lordMountStreng };
 
-// Remembers from which of them he has set out to a stage.
+// Remembers from which of these windows he has set out to a stage.
 class LordWayBack final : public ModuleBase
 {
 public:

@@ -84,7 +84,7 @@ struct Strengthening {
 // Nothing at the piece's limit.
 std::optional<Strengthening> nextStrengthening(Tables& tables, const LordEquip& piece);
 
-// What a piece becomes, by its id. The last of a line have no row.
+// What a piece becomes when it advances, by its id. The highest piece of a line has no row.
 struct EquipAdvance {
     static constexpr auto table = "lord_eq_advance";
 
@@ -135,7 +135,8 @@ void forge(Ledger& me, const DoForging& order);
 // The forge's rest, as replies tell it.
 struct ForgeCooldown {
     std::int64_t cd = 0; // seconds left
-    // 1: nothing is strengthened until they are over or paid for. Who asks and isn't told has to wait, too.
+    // 1: nothing can be strengthened until they are over or paid for. Left out, it means 1 where the rest was asked
+    // for, and 0 after a piece was strengthened.
     std::optional<int> clean;
 
     static void fields(auto& f)

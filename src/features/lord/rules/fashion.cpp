@@ -42,7 +42,7 @@ std::vector<int> suitsWhere(Tables& tables, FunctionRef<bool(int, const FashionS
     return numbers;
 }
 
-// Its sword tells.
+// A suit is on sale when its sword is.
 bool isSuitOnSale(Tables& tables, int suit, int figure, std::int64_t now)
 {
     const Fashion* sword = rowOf<Fashion>(tables, getSuitFashion(tables, suit, figure, swordSite));

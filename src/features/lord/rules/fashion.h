@@ -99,7 +99,7 @@ LordAttributes getAllAttrByFashion(Ledger& me);
 // Whether he has the material to strengthen any piece, whatever his level.
 bool bolStrengFashion(Ledger& me);
 
-// A server may know of suits that aren't in this game.
+// Takes away the pieces of suits that aren't in this game: a server may know more of them.
 void dropUnlistedFashion(Ledger& me);
 
 // What others see of it: the pieces that he wears by site, and what all that he owns gives.

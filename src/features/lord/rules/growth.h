@@ -20,7 +20,7 @@ struct NewSword {
     std::optional<std::int64_t> sword;
     static void fields(auto& f) { f("sword", &NewSword::sword); }
 };
-// The agreed rule of such an action, made of the one that says what it changes.
+// Makes the agreed rule of such an action out of a function that changes everything but the power.
 template <auto rule>
 inline constexpr auto strongerBy = [](Ledger& me, const auto& asked, const auto& got) {
     if constexpr (std::invocable<decltype(rule), Ledger&, decltype(asked), decltype(got)>)
@@ -98,8 +98,8 @@ struct StaminaRule {
 };
 const StaminaRule& staminaRule(Tables& tables);
 
-// Items of which a player buys only so many a day. A row says how many at a VIP level, and is also a tier: its price
-// holds for the day's pieces beyond the row before.
+// Items of which a player buys only so many a day. A row says how many a VIP level may buy. It is also a tier of
+// prices: its price holds for the day's pieces beyond the number of the row before.
 struct DailyOffer {
     static constexpr auto table = "lord_power_price";
 

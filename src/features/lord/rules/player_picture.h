@@ -20,7 +20,7 @@ struct PlayerPicture {
         f("def_img", &PlayerPicture::def_img, orZero);
     }
 
-    // The picture of ours that stands for him.
+    // The game's own picture that stands for him.
     std::string drawn() const
     {
         if (!def_img.empty())

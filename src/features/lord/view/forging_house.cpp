@@ -120,7 +120,7 @@ private:
         part<PieceList>("pieces").offer(std::move(listed));
     }
 
-    // Only what he wears calls for the smith.
+    // Only a piece that he wears can have a red dot.
     std::vector<RedDotId> dotsOf(const LordEquip& piece) const
     {
         if (piece.eq_idu.empty())

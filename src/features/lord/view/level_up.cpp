@@ -99,7 +99,7 @@ public:
         constexpr double sparkFlight = 0.8, lockShakes = 0.7;
         before_ = args.as<LevelUp>();
         FeatureKeys unlocked = game.unlocks.getUnlockItem(lord.lv, before_.oldLv);
-        // What the server doesn't offer is no news.
+        // A feature that this server doesn't offer isn't announced.
         std::erase_if(unlocked, [this](const std::string& feature) {
             const MainIcon* icon = tables.get<MainIcon>().find(feature);
             return icon && icon->offered && !game.get<CommunicateUIMgr>().offers.contains(feature);

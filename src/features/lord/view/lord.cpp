@@ -20,7 +20,7 @@ UserLordMgr& lordOf(Game& game)
     return game.get<UserLordMgr>();
 }
 
-// What he can afford, and may.
+// Watches his level and his bag, which say what he may do and can pay for.
 RedDotWatch& watchMeans(Game& game, RedDotWatch& watch)
 {
     return watch.on(lordOf(game).lord.lv).on(game.get<UserItemMgr>().bag.item_list);

@@ -131,7 +131,7 @@ private:
             return;
         game.user.actorInfo.his_Sword = sword;
         game.events.dispatchEvent({UserLordMgr::SWORD_UPGRADE, {{"sword", sword}}});
-        if (isGuided()) // somebody speaks where it would stand
+        if (isGuided()) // the tutorial's dialogs stand in the same place
             return;
         auto effect = std::make_unique<LordSwordChangeEft>(sword, sword - before);
         effect->pos(game.stage.size().width / 2, 170).name("sword_change");

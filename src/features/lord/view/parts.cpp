@@ -44,7 +44,7 @@ void followExperience(Game& game, QEProgressBar& bar)
     };
     lord.exp.bind(bar, [show](std::int64_t) { show(); });
     lord.lv.bindWrites(bar, [&bar, show](int) {
-        // The wait is over by the time that the bar is set again.
+        // The bar is full as long as this wait runs. It is over when `show` comes a moment later.
         bar.run(wait(staysFull), tag);
         bar.performWithDelay(show, staysFull + 0.05, tag + 1);
         show();

@@ -62,7 +62,7 @@ std::string HubMgr::markOf(int npc) const
     return listed.empty() ? "" : listed.front().mark();
 }
 
-// Who has greeted the lord a moment ago comes to the point.
+// Somebody who has just greeted the lord and has a task for him doesn't greet him again, but says "One more thing."
 std::string HubMgr::greet(int npc)
 {
     constexpr double moment = 180;

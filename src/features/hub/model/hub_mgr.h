@@ -50,8 +50,8 @@ public:
     std::vector<NpcTask> tasksOf(int npc) const;
     // The picture above his head; empty for none.
     std::string markOf(int npc) const;
-    // The lord comes for a task: whoever he talks to next begins with it. In the middle of a talk nobody greets him
-    // first, and otherwise only who hasn't done so yet.
+    // The lord comes for a task: his next talk begins with it. Somebody who hasn't greeted him since the start does
+    // that first, unless the lord comes straight from another talk (`midTalk`).
     void comeFor(std::string task, bool midTalk = false) { errand_ = {std::move(task), midTalk}; }
     // Opens his dialog. `onTask` hears of a task that the lord is to set out for.
     void talk(int npc, std::function<void(const NpcTask&)> onTask);

@@ -83,7 +83,7 @@ void enterCamelot(Game& game, EnterPoint point, std::function<void(HubPlace&)> e
     const char* name = game.unlocks.reaches(Fact::packHere, 1, "camelot") ? hubScene : smallHubScene;
     if (entered)
         game.scenes.openViewInNextScene(name, [&game, entered] { entered(*HubPlace::current(game)); });
-    // The reduced hub stands on the city's pictures.
+    // The reduced hub shows the city, so coming from there nothing has to be loaded.
     if (name == smallHubScene && sceneOf(game) == User::cityScene)
         game.scenes.replaceScene(game.device.features.scenes.at(name).make(game, {}));
     else

@@ -32,8 +32,8 @@ public:
     // Null in any other scene.
     static HubPlace* current(Game& game);
 
-    // Leads the lord to one of the people; there `onReady` runs and the dialog opens. For somebody who isn't on the map
-    // it only runs.
+    // Leads the lord to one of the people; there `onReady` runs and the dialog opens. If that one isn't on the map,
+    // only `onReady` runs.
     virtual void runAndTalkWithNPCById(int npc, Then onReady = {}, bool showFindPath = false) = 0;
     // Leads him to a cell of the hub.
     virtual void playerRunTo(int column, int row, Then onArrive) = 0;
@@ -49,7 +49,7 @@ public:
     void runToTransferMatrix3(const DungeonChoice& choice = {});
     // Opens somebody's dialog, wherever he stands.
     void showNPCDlg(int npc);
-    // One sheet that swallows all touches, and its end.
+    // Lays a sheet over the screen that swallows all touches, and takes it away.
     void disableClick();
     void enableClick();
 

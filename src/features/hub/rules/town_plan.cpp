@@ -238,7 +238,7 @@ private:
         });
     }
 
-    // So that every tap finds a way.
+    // The grid without the cells to which no way leads: so every tap finds a way.
     WalkGrid reachable() const
     {
         std::vector<Cell> hearts{grid_.netPixel2Grid({plan_.heart[0], plan_.heart[1]})};

@@ -106,7 +106,7 @@ SwordCeremony::SwordCeremony(WalkingMap& map, CamelotLostSword& stone)
     stone_.showSword(true);
     map_.game.get<CommunicateUIMgr>().showTaskQuickGuide(false);
     map_.playerRunTo(stone_.getAreaPos(), {}, true);
-    // However his walk ends, it goes on from there.
+    // The ceremony goes on from wherever his walk ends.
     onFrame([this, arrived = false](float) mutable {
         if (!arrived && (arrived = lord_.getState() == CamelotActor::STATE_STAND))
             stepUp();

@@ -16,7 +16,7 @@ public:
     using Goals = std::map<int, const MapObject*>;
     Robots(WalkingMap& map, Goals goals);
 
-    // The first numbers bring their least at once; later ones are only reached in time.
+    // At the first call `least` robots come at once. From then on others come little by little until there are `most`.
     void updateRobot(int least, int most);
     int count() const { return count_; }
 

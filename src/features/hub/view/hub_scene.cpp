@@ -166,7 +166,7 @@ void CamelotScene::goTo(Cell stop, int near, bool showFindPath, Then then)
     CamelotActor& lord = *map_.getLordActor();
     const int across = lord.getGridPos().x - stop.x, down = lord.getGridPos().y - stop.y;
     if (across * across + down * down <= near) {
-        // Or what he was running to would open too.
+        // He stops, or what he was running to would open too.
         if (lord.getState() == CamelotActor::STATE_RUN) {
             lord.mapMoveTo(lord.getGridPos());
             tellWhereHeStands();
@@ -223,7 +223,7 @@ void CamelotScene::runToGiftWithPid(int pid, Then onReady, bool showFindPath)
     });
 }
 
-// Or the others would see him run on, or stay where he was.
+// For a lord who has stopped or jumped: else the other players would see him run on, or stay where he was.
 void CamelotScene::tellWhereHeStands()
 {
     map_.actorMove.raise({map_.toWire(map_.getLordActor()->getGridPos())});

@@ -101,7 +101,7 @@ private:
         game.controls.registerControlID(fmt::format("btn_task_{}", row), {.ctrl = &line});
     }
 
-    // The main tasks shine, and the others when there is none.
+    // The buttons of main tasks shine; where there is no main task, all of them do.
     void addTasks()
     {
         std::ranges::stable_partition(page_.tasks, &NpcTask::main);

@@ -32,7 +32,8 @@ Outfit ActorAnimationManager::modelsOf(AvatarLook look) const
     return outfitOf({look.c, look.wp, look.w}, look.m, [this](const std::string& model) { return usable(model); });
 }
 
-// What is in an atlas that is there already comes at once; what turns out broken gives way to something else.
+// Looks again after what could be loaded at once, from an atlas in memory: in place of a broken figure `modelsOf` then
+// names another.
 bool ActorAnimationManager::prepare(const AvatarLook& look)
 {
     while (true) {
@@ -66,10 +67,10 @@ void ActorAnimationManager::loadNext()
     });
 }
 
-// While something loads, the other parts of its look only seem to be unworn.
+// Does nothing while something is being loaded: the parts of a look that are ready aren't worn before the last one is.
 void ActorAnimationManager::releaseUnworn()
 {
-    constexpr long keepers = 2; // this list and the pictures' own
+    constexpr long keepers = 2; // `loaded_` and Pictures, which hold each figure
     for (auto each = loaded_.begin(); each != loaded_.end() && waiting_.empty();)
         if (each->second.use_count() == keepers) {
             const std::string model = each->first;

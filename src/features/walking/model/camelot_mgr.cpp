@@ -87,7 +87,8 @@ HubDress CamelotMgr::dress(const AvatarLook& look) const
     return {frame(), look, lord.getLordName(), lord.guildName, game.user.actorInfo.user_info.vip_lv};
 }
 
-// A place is kept only for a player for whom the server keeps one.
+// Where the lord entered last, in this game or before it. If the server keeps no `last_xy`, he always begins at the
+// first place.
 Pixel CamelotMgr::getLastPos() const
 {
     const auto kept = accessOf(game.user).last_xy;

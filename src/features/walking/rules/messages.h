@@ -209,7 +209,7 @@ struct ActorChange : ActorDress {
     }
 };
 
-// How many robots stroll there: so many at once, and no more than so many in time.
+// How many robots stroll in the hub: `robotMinNum` at once, then more of them little by little up to `robotMaxNum`.
 struct RobotNum {
     std::uint16_t robotMinNum = 0, robotMaxNum = 0;
 

@@ -67,7 +67,7 @@ public:
 
     // ---- Running. He doesn't look at the grid: the path has.
 
-    // Times moveSpeed.
+    // His speed, as a multiple of moveSpeed.
     void setPace(float pace) { pace_ = pace; }
 
     struct Run {

@@ -115,8 +115,8 @@ public:
 
     // Where the lord stops for it. With no free cell around, that is its own.
     Cell getAreaPos() const;
-    // Any free cell within so many in both axes, for who arrives through it. It doesn't cover that one: whoever taps
-    // him there means him.
+    // A free cell at most `reach` away in both axes, for a lord who arrives through this thing. It lies outside the
+    // thing's tap area, so that he can be tapped there himself.
     Cell getEnterPos(int reach) const;
 
 protected:

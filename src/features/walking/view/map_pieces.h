@@ -7,8 +7,8 @@ namespace vq
 {
 
 // A background too large for the memory, cut into squares. Those in sight are always there; those around them are
-// loaded in the background, and those further off are let go. A piece may be painted at any size. To be let go it has
-// to be an atlas by itself, under its own name.
+// loaded in the background, and those further off are let go. A piece may be painted at any size. Only one that is an
+// atlas by itself, under its own name, can be let go.
 class MapPieces : public Node
 {
 public:

@@ -17,7 +17,8 @@ class MiniMap : public ClipRect
 public:
     MiniMap(WalkingMap& map, Picture ground, Size window);
 
-    // Stays where this thing of the map is, and goes with it. Later ones lie on earlier ones of the same z.
+    // A picture that follows a thing of the map, and leaves when that does. Later ones lie on earlier ones of the same
+    // z.
     Sprite& mark(const Node& thing, std::string_view picture);
 
     // A tap, as a point of the map.

@@ -15,8 +15,9 @@ struct MapPolicy {
 
     // The unit of positions on its socket.
     enum class Unit { netPixel, cell } unit = Unit::cell;
-    // What a move tells. Paths: every turn, and others follow the last one. Targets: only where it ends; a move of
-    // three points waits for those before it, and one for the player's own uid moves his lord.
+    // What a move on the socket tells. With `paths` it is every turn of the way, of which only the last counts for the
+    // others. With `targets` it is only the end; there a move of three points is queued behind the earlier ones, and a
+    // move with the player's own uid moves his lord, too.
     enum class Moves { paths, targets } moves = Moves::targets;
 
     bool hideRules = false;       // the player's settings may hide other players
@@ -122,7 +123,8 @@ public:
     // Sends him to a cell, or as near as one gets; `showFindPath` tells the player that he is being led. False when
     // there is no way: then he goes on as before, and `onArrive` is never called.
     bool playerRunTo(Cell target, std::function<void()> onArrive = {}, bool showFindPath = false);
-    // He has set off for this cell; the same as the socket is to hear it; there is no way to this one.
+    // In this order: he has set off for this cell; his way, as it is to be sent on the socket; no way leads to this
+    // cell.
     Signal<Cell> setOff;
     Signal<const std::vector<Pixel>&> actorMove;
     Signal<Cell> cannotFindPath;

@@ -244,11 +244,12 @@ void GuildWarMgr::takeDiamonds(std::optional<std::int64_t> left)
     game.books.change([left](Ledger& me) { me.setHeld("D", left); });
 }
 
-// The line was cut before the answer to a purchase. An entry tells no balance, but how often he has bought.
+// Takes the price of a purchase whose answer was lost with the line. An entry doesn't tell his diamonds, but how often
+// he has bought.
 void GuildWarMgr::payUnanswered(const WarEntered& told)
 {
     const std::int64_t held = game.user.getItem("D");
-    if (std::exchange(paysFrom_, std::nullopt) != held) // whatever has told of his diamonds since then knows of it
+    if (std::exchange(paysFrom_, std::nullopt) != held) // a balance that was told since then has the purchase in it
         return;
     const WarRules& rules = warRules(game.device.tables);
     std::int64_t paid = 0;
@@ -367,7 +368,7 @@ void GuildWarMgr::hearOfFights()
 void GuildWarMgr::entered(const WarEntered& told)
 {
     state_ = STATE_LOGIN;
-    if (told.langid != 0) // who was on the field and may not come back tries once more, and is led home
+    if (told.langid != 0) // refused: on the way in he goes home, after a lost line he enters anew
         return entering_ ? giveUp(refusalOf(told.langid)) : enter();
 
     payUnanswered(told);
@@ -386,7 +387,7 @@ void GuildWarMgr::entered(const WarEntered& told)
     reentered.raise();
 }
 
-// The server tells of the player himself what he doesn't know already.
+// Of the player's own lord the server tells only what the client doesn't know already.
 void GuildWarMgr::takeLords(const WarEntered& told)
 {
     const GuildInfo& guild = game.get<GuildMgr>().info;

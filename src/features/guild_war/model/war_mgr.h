@@ -85,7 +85,7 @@ public:
     const WarView& war() const { return war_; }
     double startTime() const { return double(war_.start_time); }
     double finishTime() const { return finish_; }
-    // Of a guild, by its colour; 0 for one that has no part in the war.
+    // The group of a guild, which gives it its colour; 0 if it has no part in the war.
     int groupOf(std::int64_t gid) const;
 
     // ---- On the map
@@ -105,7 +105,7 @@ public:
     Observable<int> speedsBought{0}, revivalsBought{0};
     Observable<double> speedAgain{0}, revives{0}; // ends on the server's clock
 
-    // Refusals are told.
+    // What he does there. He is told when it is refused.
     void actorMove(const std::vector<Pixel>& path);
     void setBuff(int place);
     void seizeTower(int tower);
@@ -118,7 +118,8 @@ public:
     // What he is told when he is back from a fight.
     std::string pendingMessage;
     std::optional<WarKill> pendingKill;
-    // How he has set his display, which each fight takes away; and its small map, which is drawn once.
+    // How he has set the display, and the picture of its small map. They are kept here because the display goes with
+    // each fight.
     bool isMapLarge = true, isBoardFolded = false;
     std::optional<Picture> smallGround;
 
@@ -153,8 +154,8 @@ private:
     std::map<int, std::deque<std::function<void(const void*)>>> waiting_; // by type
     WarView war_;
     double finish_ = 0;
-    std::optional<std::int64_t> paysFrom_;       // his diamonds when he asked for what hasn't been answered yet
-    bool isFinal_ = false, finalsShown_ = false; // the standings that are asked for; those of this war
+    std::optional<std::int64_t> paysFrom_;       // his diamonds when he sent a purchase that hasn't been answered yet
+    bool isFinal_ = false, finalsShown_ = false; // final standings: asked for now; asked for in this war
     int refusals_ = 0;                           // of the final ones, in a row
     State state_ = STATE_UNLOGIN;
     int failures_ = 0;

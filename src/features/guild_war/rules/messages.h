@@ -195,7 +195,7 @@ struct WarId {
     static void fields(auto& f) { f("id", &WarId::id, mini); }
 };
 
-// What has changed about a lord. Of the first two at most one entry counts, and none means that it is as before.
+// What has changed about a lord. The first two lists hold one value, or none when it hasn't changed.
 struct WarAttributes {
     std::string uid;
     std::vector<std::uint16_t> residualHP, asylumTime;

@@ -359,7 +359,7 @@ private:
             {}, *this, [this](auto&) { onPlayerLeave(); }, [this] { outBySelf_ = false; });
     }
 
-    // Whoever didn't want to go hears of it first.
+    // A player whom the server has taken out of the war is told so before he goes home.
     void onPlayerLeave()
     {
         if (std::exchange(isOut_, true))

@@ -16,8 +16,8 @@ namespace
 
 constexpr std::array medals{"Arena1st", "Arena2nd", "Arena3rd"};
 
-// The war from outside: when the next one comes, whose hour the guild votes for, the way onto the battlefield while it
-// is fought, and the ways to the store, the warriors, the army and the other guilds.
+// The war from outside: when the next one comes, the guild's vote on its hour, the way onto the battlefield while it is
+// fought, and the ways to the store, the warriors, the army and the other guilds.
 class GuildWarEnrollView final : public GuildView
 {
 public:
@@ -81,7 +81,8 @@ private:
             showWar();
     }
 
-    // A phase that ends while he looks on is told; the next opening shows what came.
+    // When the phase ends while the window is open, the player is told, and the window closes. Opened again, it shows
+    // the next phase.
     void count(const char* name, const char* over)
     {
         auto& clock = part<QECountdown>(name);

@@ -248,7 +248,7 @@ void GuildWarScene::goTo(Cell stop, std::function<void()> then)
     map_.playerRunTo(stop, std::move(then));
 }
 
-// Nothing but the light in its middle leads out of a camp, to any goal but itself.
+// On foot nobody leaves a camp. So a goal outside counts as a tap on the light in the camp's middle, which leads out.
 void GuildWarScene::leaveCamp(Cell goal)
 {
     const WarField::Lord* own = war_.field.lords.find(game.user.uid());
@@ -302,7 +302,7 @@ void GuildWarScene::takeTaps()
     });
 }
 
-// Only if he is still about there.
+// Only if the other lord is still near the cell where he was tapped.
 void GuildWarScene::attack(const std::string& uid, Cell seenAt)
 {
     const GuildWarActor* actor = actorOf(uid);

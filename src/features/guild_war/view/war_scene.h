@@ -35,7 +35,8 @@ private:
     void followSpots();
     void takeTaps();
     bool canFight(const WarField::Lord& lord) const;
-    // Where an enemy stands behind what can be tapped here, he is meant. Only another whom he can fight hides him.
+    // A tap on this area goes to an enemy who stands behind it. The area keeps it only where it belongs to a lord
+    // (`uid`) whom the player can fight.
     void giveWay(Node& tapArea, const std::string& uid = {});
     void followFights();
 

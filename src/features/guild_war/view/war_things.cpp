@@ -181,7 +181,7 @@ GuildWarBuff::GuildWarBuff(Game& its, int place, const std::string& id)
     body().add<Sprite>(id).pos(0, 46).run(hover());
 }
 
-// Nobody's for a guard that the tables lack. He can still be fought.
+// Empty for a guard that the tables lack. He can still be fought.
 static std::string creatureOf(Game& game, const std::string& guard)
 {
     const WarGuard* row = game.device.tables.get<WarGuard>().find(guard);

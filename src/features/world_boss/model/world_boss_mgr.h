@@ -66,7 +66,7 @@ public:
     void actorMove(const std::vector<Pixel>& points);
     void attackBoss(const std::string& kind);
 
-    // A refusal is told to the player, and reaches nobody.
+    // The player is told of a refusal; `step` never hears of it.
     template <class Told>
     void on(Owner& owner, const LinePush<giants::line, Told>& message,
             std::type_identity_t<std::function<void(const Told& told)>> step)

@@ -245,7 +245,7 @@ struct BossKind {
 // The creature as which a kind is seen; empty for one that nobody knows.
 std::string creatureOf(Tables& tables, const std::string& kind);
 
-// A band that ends here has no end.
+// The last place of a band that holds for all places from its first on.
 inline constexpr int andBeyond = 9999;
 
 struct BossReward {

@@ -158,7 +158,7 @@ void WorldBossHud::showRanks(const HarmRanks& ranks)
     guilds_->update(ranks.guildRank, ranks.myGuildRank);
 }
 
-// It goes with its scene.
+// To close the display is to leave the map. It stays until the scene goes.
 bool WorldBossHud::onCloseView()
 {
     left.raise();

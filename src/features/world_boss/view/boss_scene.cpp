@@ -41,7 +41,7 @@ WorldBossScene::WorldBossScene(Game& its, const ViewArgs&)
     hud_.left.bind(*this, [this] { quitScene(); });
     hud_.timeUp.bind(*this, [this] { forceQuite(false); });
     game.events.addTaskListener(*this, BossThing::EVENT_ON_CLICK, [this](const TaskEvent& tap) {
-        constexpr double doubleTap = 1; // or his second half would strike again
+        constexpr double doubleTap = 1; // seconds in which a second tap doesn't strike again
         if (game.device.clock.now() - std::exchange(struckAt_, game.device.clock.now()) > doubleTap)
             giants_.attackBoss(tap.event.get<std::string>("boss"));
     });
@@ -60,7 +60,7 @@ void WorldBossScene::listen()
     giants_.on(*this, giants::health, [this](auto& told) { onBossHPRefresh(told); });
     giants_.on(*this, giants::hit, [this](auto& hit) { onPlayerAttrRefresh(hit); });
     giants_.on(*this, giants::ranks, [this](auto& ranks) { hud_.showRanks(ranks); });
-    // The beasts' deaths have told the same; one that was missed is made good.
+    // The hits on the beasts have told this already, unless one got lost.
     giants_.on(*this, giants::giantStirs, [this](auto&) {
         for (const auto& [kind, boss] : bosses_)
             if (!boss->isGiant && boss->health() > 0)

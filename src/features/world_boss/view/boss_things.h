@@ -22,7 +22,7 @@ public:
     int fullHealth() const { return told_.BossHpMax; }
     int level() const { return told_.BossLv; }
 
-    // One who loses his last falls before everybody's eyes.
+    // When it comes down to 0, he falls and fades away.
     void setHealth(int health);
     // While his beasts live nobody reaches him.
     void shield(bool on);

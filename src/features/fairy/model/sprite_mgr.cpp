@@ -16,7 +16,8 @@ void weigh(Ledger& me, const std::string& hero, const FairyNews& news)
         me.need(me.mine<Heroes>().had.find(hero)).sword = *news.sword;
 }
 
-// An answer that tells of the warehouse may leave it out when it is empty, and so with those who wait.
+// For answers that always tell of the warehouse, and in `hearOfAll` also of the fairies who wait: what is left out is
+// empty.
 void hearOfHouse(Ledger& me, FairyNews news)
 {
     if (!news.FairyStore)
@@ -31,7 +32,7 @@ void hearOfAll(Ledger& me, FairyNews news)
     hearOfHouse(me, std::move(news));
 }
 
-// After a call the king has gone, unless he is named.
+// After a call the Fairy King has gone, unless the answer says that he is still there.
 void hearOfCall(Ledger& me, const CallFairy&, FairyNews news)
 {
     news.FairyKing = news.FairyKing.value_or(0);

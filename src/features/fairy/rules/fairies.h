@@ -56,7 +56,7 @@ struct Fairies {
     Observable<std::map<std::string, int>> FairySummon; // by caller, "1" to "5": 1 while he is awake
     Observable<int> FairyStoreMax{0};                   // open cells
     Observable<int> FairyKing{0};                       // 1 while the Fairy King is invited
-    std::int64_t born = 0;                              // keys that were given
+    std::int64_t born = 0;                              // how many keys fairies have been given so far
 
     static void fields(auto& f)
     {

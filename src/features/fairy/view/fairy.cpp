@@ -169,7 +169,7 @@ private:
         fairies_.collectFairy();
     }
 
-    // When the answer is there, they are gone from the list.
+    // Notes where the fairies sit: when the answer comes, they are gone from the list.
     void notePads()
     {
         pads_.clear();

@@ -18,7 +18,7 @@ void registerFairyWarehouse(Features& features);
 
 // Her level, how far she is from the next one, and what she does for a hero.
 FairyTips tipsOf(Game& game, const Fairy& fairy);
-// The same of one whom a hero wears. How much she has learned is known again when she is back.
+// The same of one whom a hero wears, but for how far she is: that is known again when she is back in the warehouse.
 FairyTips tipsOfWorn(Game& game, const Fairy& fairy);
 
 }

@@ -40,7 +40,8 @@ int firstFreeSocket(const LordEquip& piece);
 // All his pieces, worn or not, but for the relics; each with its key in `eq_idu`.
 std::vector<LordEquip> socketedPieces(Ledger& me);
 
-// Whether the piece has room for one of the lesser gems in the bag. Better ones are the player's own business.
+// Whether the piece has room for one of the lesser gems in the bag. Better ones are left to the player, without a red
+// dot.
 bool checkCanInsertGem(Ledger& me, const LordEquip& piece);
 bool checkHaveEquipCanInsertGem(Ledger& me);
 

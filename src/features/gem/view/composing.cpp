@@ -173,7 +173,7 @@ private:
         game.get<GemMgr>().composeGem(
             {choice_->target.below().id(), count_ * gemsPerComposition}, *this, [this](auto&) {
                 flash(part<Node>("target"), "history_power_up", 1.6f);
-                setCount(0); // and the most of what is left
+                setCount(0); // so that `showTarget` proposes the most that he can still make
                 game.events.dispatchEvent({GemMgr::GEM_BUY_SUCCESS, {{"view", gemComposePage}}});
             });
     }

@@ -154,7 +154,7 @@ private:
         button("later").setIsEnabled(!list("strip").isSideRight());
     }
 
-    // For a lord who has none.
+    // For a lord without gems: where he gets some.
     std::string wayToGems() const
     {
         if (game.books.count("GEM_BOX1") > 0)

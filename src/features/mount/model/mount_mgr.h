@@ -44,7 +44,7 @@ private:
 
     const Request<action::viewStable> view_;
     bool loaded_ = false;
-    Owner opening_; // of the window, beside the sign-in: each asker hears an answer once
+    Owner opening_; // asks for the window. The manager asks at the sign-in, and hears each answer only once
 };
 
 }

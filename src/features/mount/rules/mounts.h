@@ -146,7 +146,7 @@ struct TrainMount {
 // What the server has drawn. Progress and attributes are gains.
 struct MountTrained : LordAttributes {
     std::int64_t bl_n = 0;
-    int crit = 0; // so many counted double
+    int crit = 0; // how many of the trainings counted double
     int real_times = 1;
     std::optional<std::int64_t> sword;
 

@@ -74,7 +74,8 @@ FashionTips tipsOf(Tables& tables, int id, int strength, bool whole)
             attributeTips(suit ? LordAttributes(*suit) : LordAttributes()), whole};
 }
 
-// A piece of fashion with its stars. A tap is a tap, and a press of a second asks about it.
+// A piece of fashion with its stars. It hears of a tap (`tapped`), and of a press of a second (`held`), which tells
+// about the piece.
 class FashionSlot final : public Node
 {
 public:
@@ -112,7 +113,7 @@ private:
         stop(tag);
         if (touch.ended() && inTime && containsWorld(touch.at())) {
             Device::current().music.playEffect("click_button_public");
-            const auto step = tapped; // which fills this slot anew
+            const auto step = tapped; // a copy, since it gives this slot a new `tapped`
             step();
         }
         return true;
@@ -242,7 +243,7 @@ private:
                          seasonAt(piece->start_time, piece->end_time, game.serverTime.now()).ends);
     }
 
-    // There is room for what a suit gives, but not for what it doesn't.
+    // Lists only the attributes that the suit adds to: there is no room for the others.
     static void showBonus(QEScrollList& list, const LordAttributes& suit)
     {
         std::vector<SheetRow> rows;

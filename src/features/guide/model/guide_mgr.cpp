@@ -151,7 +151,7 @@ void GuideMgr::removeStep(const std::string& id)
 
 void GuideMgr::removeAllSteps()
 {
-    // One may wait for the end of another.
+    // First none of them listens any more, since one may wait for another's end.
     for (const auto& [id, step] : running_)
         step->acting.end();
     for (const auto& [id, step] : std::exchange(running_, {}))
@@ -162,7 +162,7 @@ void GuideMgr::gotoStep(const std::string& id)
 {
     while (!running_.empty() && !getStep(id))
         running_.begin()->second->over();
-    // The news that would set it off has been skipped.
+    // `over` doesn't tell this step that the one before it has ended.
     if (GuideStep* step = getStep(id); step && !step->row.follows.empty() && !step->isDoing())
         step->directDoAction({});
 }

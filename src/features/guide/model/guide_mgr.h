@@ -46,10 +46,11 @@ public:
 
     const GuideAction* action(std::string_view name) const;
     void onStepOver(const GuideStep& step);
-    // Something moves on: the scene has its mask, and patience begins again.
+    // A step acts, or the scene has changed: lays the guide's mask over the scene, and starts the time limit of `watch`
+    // anew.
     void attend();
     bool isBetweenScenes() const;
-    // Popups wait while it leads, but for the time of this hold.
+    // Popups wait while the tutorial leads. As long as this hold is kept, they may come.
     [[nodiscard]] Hold letPopupsThrough() { return popupsFree_.take(); }
     // For a lesson that can't go on. Gives the screen back to the player, and `why` goes into the log.
     void letGo(const std::string& why);

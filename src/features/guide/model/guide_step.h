@@ -11,7 +11,7 @@ class Game;
 class GuideMgr;
 class GuideStep;
 
-// What a step can do. It ends its step with `finish`, at once or later; what it throws lets the player go.
+// What a step can do. It ends its step with `finish`, at once or later. If it throws, the tutorial lets the player go.
 struct GuideAction {
     void (*run)(GuideStep&) = nullptr;
     // It goes on when the scene changes. Any other begins anew in the next one.
@@ -40,7 +40,7 @@ public:
     // Acts without waiting for its triggers; `whenOver` is let go at its end.
     void directDoAction(Hold whenOver);
     bool isDoing() const { return doing_; }
-    // Ends it without a word to those that wait for that.
+    // Ends it. Its successors start, but those that `follow` it aren't told to act.
     void over();
     // It hears and does nothing any more.
     void stop();

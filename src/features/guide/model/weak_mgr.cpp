@@ -12,7 +12,8 @@ namespace vq
 namespace
 {
 
-constexpr std::array ARY_FILTER{"MG25", "MG40", "MG45", "MG23", "MG24"}; // never shown, and never missed
+// Never shown. The hints that lead up to one of them still are.
+constexpr std::array ARY_FILTER{"MG25", "MG40", "MG45", "MG23", "MG24"};
 constexpr const char* longStandby = "LongStandby";
 constexpr double afterScene = 0.1, afterQuit = 0.05, afterHint = 0.5;
 
@@ -183,7 +184,7 @@ std::vector<std::string> MicroGuideMgr::waitingFor(std::string_view kind) const
 
 // ---- What sets a hint off
 
-// It is dropped with the scene.
+// The step isn't run if the scene has gone by then.
 void MicroGuideMgr::soon(double seconds, std::function<void()> step)
 {
     game.timers.performWithDelay(
@@ -258,7 +259,7 @@ void MicroGuideMgr::onUserLongStandby()
     onExitView();
 }
 
-// These hints ask for nothing more.
+// These hints need no other check.
 void MicroGuideMgr::onUserStateChange(const Event& event)
 {
     const std::string what = event.get<std::string>("key"), value = event.get<bool>("value") ? "true" : "false";

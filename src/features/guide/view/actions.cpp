@@ -272,7 +272,7 @@ void giveName(GuideStep& step)
 
 using TaskRequest = void (TaskMgr::*)(const std::string&, Owner&, TaskMgr::Over);
 
-// The rest of the lesson is in vain without this, so a refusal isn't taken at once.
+// The rest of the lesson needs this, so after a refusal the server is asked again.
 void askAboutTask(GuideStep& step, TaskRequest request, int tries = 4)
 {
     constexpr double pause = 1;
@@ -354,10 +354,10 @@ void highlightEnemy(GuideStep& step)
     formationOf(step).showFmtThumbLight(lit);
 }
 
-// The third parameter is a line that says why, if he needs one.
+// The step's third parameter, if it has one, is a line that says why to make the move.
 void awaitMove(GuideStep& step, const FormationGuide& move)
 {
-    // Where the move can't be made, as when a restart has found it made, the lesson goes on without it or a word.
+    // A move that can't be made, for example because it was made before a restart, is skipped together with its line.
     if (!formationOf(step).doGuide(move))
         return step.finish();
     const auto begin = [&step, move] {

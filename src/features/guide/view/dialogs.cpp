@@ -55,7 +55,7 @@ public:
     }
 
 protected:
-    // They are no places that the guide could wait for.
+    // These dialogs don't report that they open and close, as other views do: no step waits for them.
     void onEnter() override {}
     void onExit() override {}
 

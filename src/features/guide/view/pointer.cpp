@@ -48,7 +48,7 @@ bool isShown(const Node& node)
     return node.visible() && node.opacity() > 0 && (node.parent() ? isShown(*node.parent()) : node.stage() != nullptr);
 }
 
-// One of gold around the hole.
+// A golden ring around the hole.
 Node& addRing(Node& mask, const Rect& hole, bool round)
 {
     const float longer = std::max(hole.width, hole.height);
@@ -58,7 +58,7 @@ Node& addRing(Node& mask, const Rect& hole, bool round)
         .pos(hole.centre());
 }
 
-// It spreads from the hole's edge, again and again.
+// A ring that spreads from the hole's edge, again and again.
 void addRipple(Node& mask, const Rect& hole, bool round)
 {
     constexpr float spread = 28;
@@ -69,8 +69,8 @@ void addRipple(Node& mask, const Rect& hole, bool round)
                  together(scaleTo(seconds, 1 + spread / std::max(hole.width, hole.height)), fadeOut(seconds)))));
 }
 
-// It closes in on the hole when a finger comes down elsewhere. The scene keeps such a touch from all that is in it, so
-// a sheet above everything looks out for them.
+// A ring closes in on the hole when a finger comes down elsewhere. The scene keeps such a touch from all that is in it,
+// so a sheet above everything looks out for them.
 void callBackStrays(Node& mask, const Rect& hole, bool round)
 {
     constexpr float wide = 320;
@@ -174,7 +174,8 @@ void GuidePointer::point()
     const bool round = roomy && isSquare(spot_);
     std::optional<Pointing>& last = game_.get<LastArrow>().place;
     std::optional<Pointing> from = options_.flies && (roomy || free) ? last : std::nullopt;
-    // An arrow avoids the side that it comes from, and above a popup's way out stands what he is to see.
+    // The arrow avoids the side of the one that it flies from. Here that is said to be the upper side, since above the
+    // button that closes a popup stands what the player is to see.
     if (free)
         from = Pointing{.arrow = from ? from->arrow : hole.centre()};
     mask_ = add<QEMask>(QEMask::Options{.alpha = free ? 0 : darkness,

@@ -14,7 +14,8 @@ struct Enter {
     static void fields(auto& f) { f("lord", &Enter::lord); }
 };
 
-// One value of a type, or all of it where no key is given. A switch stands for itself, under its own type.
+// One value of a type. Without a key, all values of the type are dropped. A switch is kept without a key, too: `type`
+// is its number, and `fn` how it stands.
 struct KeptEntry {
     std::string type;
     std::optional<std::string> key;

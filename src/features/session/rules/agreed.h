@@ -76,7 +76,7 @@ private:
     Answer (*gives_)(Ledger&, const Asked&) = nullptr;
 };
 
-// One that only looks. Nothing is paid or given for it, so an answer that makes no sense costs no more than itself,
+// One that only looks. Nothing is paid or given for it, so an answer that makes no sense can be dropped without harm,
 // even where a rule takes over what it tells. All others change something: they go out one after the other.
 template <class Question, class Reply = NoAnswer>
 struct AgreedView : Agreed<Question, Reply> {
@@ -92,8 +92,8 @@ enum RecordPlace { asInfo, inField };
 // One whose answer is a whole record of the books, by itself or in a field of its name. `Reply` is what the client
 // reads besides.
 //
-// What never becomes empty by itself a record names as `lasts`: one of its fields, or "" for all of it. An answer in
-// which that is missing or empty tells nothing, and leaves everything as it was.
+// A record can name in `lasts` what never becomes empty again: one of its fields, or "" for all of it. If that is
+// missing or empty in an answer, the record stays as it was.
 template <class Question, class Whole, class Reply = NoAnswer>
 struct AgreedRecord : AgreedView<Question, Reply> {
     using Record = Whole;

@@ -32,7 +32,7 @@ const Holding lordExperience{
     [](Ledger& me, Id, std::int64_t amount) { gainExp(me.mine<Lord>(), me.table<LordLevel>(), amount); },
 };
 
-// VIP time and points that come with a purchase count at once. What can be used when one likes is an item.
+// VIP time and points that come with a purchase count at once. Those that the player uses when he likes are items.
 const Holding vipStandings{
     [](Ledger& me, Id id) {
         const ItemType type = kindOf(me, id).type;

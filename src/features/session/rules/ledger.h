@@ -17,7 +17,7 @@ inline constexpr std::int64_t mostOfAnything = 1'000'000'000'000;
 // What every player may be told when a request makes no sense. Honest clients never see it.
 inline constexpr auto badRequest = "msg_code_1";
 
-// Ends a rule without a trace; the player is shown the text of this key.
+// Ends a rule. Nothing that it has changed is kept, and the player is shown the text of this key.
 struct Refusal final : std::exception {
     explicit Refusal(std::string key) : msg(std::move(key)) {}
     const char* what() const noexcept override { return msg.c_str(); }

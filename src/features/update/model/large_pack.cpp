@@ -56,7 +56,7 @@ void LargePack::begin()
     go();
 }
 
-// Of all parts that aren't here, once each. Whatever came of one, the others go on.
+// Asks once for the list of each part that isn't here. If one can't be had, the others come all the same.
 void LargePack::askLists()
 {
     for (Part& part : parts_)
@@ -81,7 +81,7 @@ void LargePack::compare(Part& part, const FileList& list)
 {
     const auto look = [list, name = part.what.name, &installed = game.device.installed] {
         if (installed.wasHere(name))
-            installed.partIsHere(name, ""); // it was another release's
+            installed.partIsHere(name, ""); // it was whole only for another release
         const auto place = installed.downloaded(name);
         const Stock stock = takeStock(list, name, {.gathered = place});
         removeOthers(stock.gathered, place);
@@ -145,7 +145,7 @@ void LargePack::fetchNext(Part& part)
     logged.raise({missing.file, std::nullopt});
     file_ = std::filesystem::path(missing.file.origin).filename();
     tellProgress();
-    // What is under way is told in bytes of the content, which a compressed file has more of.
+    // The progress counts bytes of the content. Of a compressed file fewer arrive.
     server_.fetch(
         missing.file, missing.place, [this, &part](UpdateFault fault) { took(part, fault); },
         [this, size = missing.file.size](std::uint64_t arrived, std::uint64_t whole) {

@@ -53,7 +53,7 @@ ResServer::ResServer(Device& device, int atOnce) : device_(device), downloads_(*
 void ResServer::askVersion(Heard<VersionFile> heard)
 {
     const std::string& name = device_.config.UPDATE_FILE;
-    // Nobody on the way may answer with an older one.
+    // A new address each time, so that no cache on the way answers with an older version.
     const HttpDownload what{.url = fmt::format("{}{}{}?v={:.0f}{}", device_.config.RES_SERVER_URL, name,
                                                descriptorEnding, device_.clock.now(), ++device_.requests),
                             .file = device_.installed.fileList(versionAsked),

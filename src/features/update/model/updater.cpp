@@ -176,7 +176,7 @@ void Updater::waitOn()
     });
 }
 
-// What only confirms the packs that are here changes nothing for the player.
+// If neither the old nor the new release has a pack of its own, the player goes on without a restart.
 void Updater::finish()
 {
     Installed& installed = game.device.installed;

@@ -8,7 +8,7 @@
 namespace vq
 {
 
-// Where the packs lie that came with the program, and not from the resource server.
+// Opens the packs that came with the program, but none from the resource server.
 void openShipped(Packs& packs, const Device& device);
 
 // Brings the game up to date before the sign-in. What has changed since is laid into a pack of its own, beside the one
@@ -29,10 +29,11 @@ public:
     Signal<> ready, laid;
     Signal<UpdateFault> failed;
     Signal<const VersionFile&> newProgram;
-    // So many bytes are to come over a mobile network. It waits for an answer.
+    // So many bytes are to come over a mobile network. The update waits for `fetchAnyway` or `goOn`.
     Signal<std::uint64_t> costly;
     void fetchAnyway();
-    // For half a minute hardly anything has come. It goes on meanwhile, and asks again when the player waits on.
+    // For half a minute hardly anything has come. The update goes on meanwhile. `waitOn` watches for another half
+    // minute.
     Signal<> crawls;
     void waitOn();
 

@@ -60,7 +60,8 @@ std::vector<fs::path> Installed::start(const BuildConfig& config, const Packs& s
     return packs;
 }
 
-// All of it was laid over what shipped. With another program below, it only begins the next release.
+// A release is laid over the packs that shipped. If another program with other packs is here now, the old release's
+// files only serve the next one.
 Installed::State Installed::read() const
 {
     State state;
@@ -84,7 +85,7 @@ Installed::State Installed::read() const
 void Installed::giveWay()
 {
     printError("the release {} doesn't start; the game goes on without it", state_.inForce.version.resVersion);
-    if (!state_.before) { // it has worked, so it is whole again once what is damaged has come
+    if (!state_.before) { // it has worked before, so it is gathered again to replace what is damaged
         state_.gathered = state_.inForce;
     } else {
         state_.refused.push_back(state_.inForce.version.offer());

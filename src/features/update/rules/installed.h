@@ -37,12 +37,12 @@ public:
     bool isFresh() const { return isFresh_; }
     // This release would change nothing here.
     bool has(const InstalledRelease& other) const;
-    // So its version file counts from now on.
+    // Takes over the version file of such a release.
     void confirm(const VersionFile& version);
 
-    // A game that ends while it loads speaks against the release, and after the second in a row the one before is in
-    // force again, or what shipped. A new release is refused then. One that has worked until now is gathered again: it
-    // may be damaged, or he closed the game himself. While the game waits for the player or for the line it may end.
+    // The game loads from now on, or waits for the player or for the line. If two games in a row end while they load,
+    // the release before this one, or what shipped, is in force again. A new release is refused from then on. One that
+    // has worked before is gathered again: it may be damaged, or the player closed the game himself.
     void loads();
     void waits();
     // The player has come to the sign-in. What only older releases needed goes.
@@ -64,7 +64,7 @@ public:
     bool isHere(const std::string& part) const;
     // All of it was here once, for whichever release. An update brings its changes along.
     bool wasHere(const std::string& part) const;
-    // What was downloaded fulfils this file list from now on; while it changes, none.
+    // Notes by which file list the part was downloaded; an empty one while its files change.
     void partIsHere(const std::string& part, const std::string& list) const;
 
     // ---- Places
@@ -77,12 +77,12 @@ public:
 
 private:
     struct State {
-        std::string shipped; // the list of what lies below all of this
+        std::string shipped; // the file list of the shipped packs on which all of this was laid
         InstalledRelease inForce;
         std::optional<InstalledRelease> before; // was in force until this one, which hasn't come to the sign-in yet
         int loads = 0;                          // with the release in force, in a row, that haven't come to their end
         InstalledRelease gathered;
-        std::vector<std::string> refused; // by what they offer
+        std::vector<std::string> refused; // by VersionFile::offer
 
         static void fields(auto& f)
         {

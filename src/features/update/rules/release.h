@@ -139,7 +139,7 @@ FileList readFileList(std::string_view text, const std::string& name, std::strin
 // A text as the server hands it out.
 std::string writeVersionFile(const VersionFile& version, std::string_view secret);
 std::string writeFileList(const FileList& list, const std::string& name, std::string_view secret);
-// The same for who knows only the large pack, all parts in one: each file under its place there.
+// The same in another form that a list of the large pack can have: each file by its path below that pack's folder.
 std::string writeLargePackList(const FileList& list, const std::string& name, std::string_view secret);
 
 }

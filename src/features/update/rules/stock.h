@@ -36,7 +36,8 @@ Stock takeStock(const FileList& list, const std::string& part, const Places& pla
 // Leaves only these files in a folder.
 void removeOthers(const std::set<std::filesystem::path>& files, const std::filesystem::path& folder);
 
-// On the disk, whatever happens to the machine from now on. Throws when that doesn't keep a file, which then is gone.
+// Makes sure that a folder's files are on the disk, even if the machine fails a moment later. Throws when the disk
+// doesn't keep one of them, and removes that file.
 void settle(const std::filesystem::path& folder);
 
 }

@@ -17,7 +17,7 @@ std::int64_t megabytes(std::uint64_t bytes)
     return static_cast<std::int64_t>(bytes >> 20);
 }
 
-// How fast bytes come, measured over at least so many of them. Two seconds without any it says nothing comes.
+// How fast bytes come, measured over at least so many of them. After two seconds without a new figure it shows 0.
 class SpeedSign
 {
 public:
@@ -142,7 +142,7 @@ private:
         pointAtClose();
     }
 
-    // It goes on without this window.
+    // The download goes on without this window, so an arrow shows how to close it.
     void pointAtClose()
     {
         if (std::exchange(hasPointed_, true))

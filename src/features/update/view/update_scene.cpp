@@ -13,7 +13,7 @@ namespace
 {
 
 constexpr const char* updateView = "app.UpdateScene.UpdateSceneEx";
-constexpr double patience = 1; // seconds until a check looks like work
+constexpr double patience = 1; // seconds until a check shows that something is going on
 
 const char* wordsOf(UpdateFault fault)
 {
@@ -100,7 +100,7 @@ private:
     void showStage(Updater::Stage stage)
     {
         const bool works = stage != Updater::Stage::checking;
-        // His pictures take longer to load than most checks.
+        // The runner comes only now: his pictures take longer to load than most checks.
         if (Node& runner = part<Node>("runner"); works && runner.children().empty())
             runner.add<Figure>("MS1").face(Facing::side, true).loop("run").anchor(0.5f, 0);
         part<Node>("bars").visible(works);

@@ -55,7 +55,7 @@ bool neverInArena(const Asked& it)
     return it.isOpen("ARENA") && infoOf(it).arena_attack == 0;
 }
 
-// He has just won there, or lost, for the first time.
+// Whether he has just won in an arena, or lost there, for the first time.
 template <bool won>
 bool firstInArena(const Asked& it)
 {

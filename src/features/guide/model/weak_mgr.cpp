@@ -64,7 +64,7 @@ MicroGuideMgr::MicroGuideMgr(Game& its, Screen screen)
 {
 }
 
-// It begins in the city, or with the level that brings the lord into the range of the table.
+// The weak guide begins in the city, or with the level that brings the lord into the range of the table.
 void MicroGuideMgr::onLogin(const LoginBlocks&, Hold)
 {
     if (!game.device.config.MICRO_GUIDE)

@@ -159,7 +159,7 @@ void GuildHelpMgr::change(FunctionRef<void(GuildHelp&)> step)
     const int before = othersWaiting();
     GuildHelp changed = help.get();
     step(changed);
-    // Who has had all the help that he can get waits for nobody.
+    // Leaves out the requests of others that have had all the help that they can get.
     for (auto& [uid, requests] : changed.help_list)
         if (uid != game.user.uid())
             std::erase_if(requests, [](const HelpRequest& one) { return one.current >= one.max; });

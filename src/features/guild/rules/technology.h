@@ -72,7 +72,7 @@ struct Donate {
         f("type", &Donate::type, needed);
     }
 };
-// Without new prices nothing was taken: the member has to rest.
+// An answer without new prices means that nothing was taken, as the member has to rest.
 struct Donated {
     std::optional<DonationPrices> need_item;
     std::string tech_id;

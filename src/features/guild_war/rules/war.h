@@ -110,7 +110,7 @@ struct WarMap {
 
     // A position id's; nothing for one that the map lacks.
     const Dot* find(int id) const;
-    // Those of one kind.
+    // The position ids of one kind.
     std::vector<int> blessings() const { return within(201, 299); }
     std::vector<int> guards() const { return within(300, 399); }
 

@@ -172,7 +172,7 @@ void GuildWarScene::followTowers()
         for (const auto& [uid, since] : tower.seized)
             if (GuildWarActor* actor = actorOf(uid))
                 actor->showSeizing(since, seconds);
-        // Whoever takes it no longer may take another one now.
+        // A lord who has left this tower may be taking another one now.
         for (const auto& [uid, lord] : war_.field.lords)
             if (GuildWarActor* actor = actorOf(uid); actor && !war_.isSeizing(uid))
                 actor->showSeizing({}, 0);
@@ -326,7 +326,7 @@ void GuildWarScene::attack(const std::string& uid, Cell seenAt)
 void GuildWarScene::followFights()
 {
     war_.fought.bind(*this, [this](const WarFight& fight, const std::string& foe, int camp) {
-        // One that comes while another is loading isn't shown.
+        // A fight that comes while another is loading isn't shown.
         if (game.scenes.getScene() == this)
             watch(fight, foe, camp);
     });

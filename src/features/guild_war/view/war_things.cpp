@@ -91,7 +91,7 @@ void GuildWarActor::show(const WarField::Lord& lord, int group)
     placeLabels();
 }
 
-// One that doesn't show has no effect on his pace either.
+// A blessing that has no sign above him has no effect on his pace either.
 void GuildWarActor::showBlessings(const std::set<std::string>& ids)
 {
     if (std::exchange(worn_, ids) == ids)

@@ -141,7 +141,7 @@ private:
             bindRedDot(button("entry"), {.ids = {{RedDot::NPC_DIALOG_ENTRY, feature}}});
     }
 
-    // Who has no feature has no button.
+    // Somebody who is in charge of no feature has no such button.
     void offer(const char* name, const std::string& feature, const std::string& words)
     {
         QEButton& entry = button(name);

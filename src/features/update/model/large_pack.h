@@ -38,7 +38,7 @@ public:
         loading,
         paused,
         here,
-        // All was tried, and something is missing. What is worse stands later.
+        // All was tried, and something is missing. The worse the reason, the later it stands here.
         outdated, // the server has it only for a newer release
         failed,
         full, // the device has no room for it

@@ -60,7 +60,7 @@ TEST(Hub, NobodyArrivesOnThePortalItself)
     for (const char* key : {CamelotPortal::CITY, CamelotPortal::DUNGEON}) {
         const auto& portal = dynamic_cast<const MapObject&>(visit.part(fmt::format("portal_{}", key)));
         for (int lord = 0; lord < 300; ++lord) {
-            const Vec2 place = map.gird2Pixel(portal.getEnterPos(8)) - portal.pos();
+            const Vec2 place = map.grid2Pixel(portal.getEnterPos(8)) - portal.pos();
             ASSERT_FALSE(portal.row.tapArea.contains(place)) << key << " " << place.x << " " << place.y;
         }
     }

@@ -74,8 +74,8 @@ TEST(WalkGrid, turnsPixelsIntoCellsAndBack)
     EXPECT_EQ(grid.pixel2Grid({0, 30}), (Cell{1, 1}));
     EXPECT_EQ(grid.pixel2Grid({200, -50}), (Cell{4, 3}));
     EXPECT_EQ(grid.netPixel2Grid({50, 10}), (Cell{2, 1})); // a border belongs to the cell before it
-    EXPECT_EQ(grid.gird2Pixel({0, 0}), (Pixel{12.5f, 25}));
-    EXPECT_EQ(grid.gird2NetPixel({2, 3}), (Pixel{37.5f, 25}));
+    EXPECT_EQ(grid.grid2Pixel({0, 0}), (Pixel{12.5f, 25}));
+    EXPECT_EQ(grid.grid2NetPixel({2, 3}), (Pixel{37.5f, 25}));
 }
 
 TEST(Paths, aBlockedTargetGivesTheNearestFreeCellTowardsTheStart)
@@ -133,9 +133,9 @@ TEST(Paths, reachAllThatAFloodReachesWithoutTouchingAWall)
     for (const Cell target : grid.freeAround({1, 1}, 0, 40)) {
         const Path path = finder.findPath({1, 1}, target);
         ASSERT_EQ(!path.empty() && path.back() == target, std::ranges::count(flood, target) > 0);
-        Pixel from = grid.gird2Pixel({1, 1});
+        Pixel from = grid.grid2Pixel({1, 1});
         for (const Cell turn : path) {
-            const Pixel to = grid.gird2Pixel(turn);
+            const Pixel to = grid.grid2Pixel(turn);
             for (float part = 0; part < 1; part += 0.01f)
                 ASSERT_TRUE(
                     grid.isWalkEnable(grid.pixel2Grid({std::lerp(from.x, to.x, part), std::lerp(from.y, to.y, part)})));

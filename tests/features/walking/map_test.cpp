@@ -64,7 +64,7 @@ protected:
         return {at, {.u = uid, .c = 2001, .n = uid}, "", gid};
     }
 
-    void tap(WalkingMap& map, Cell cell) { visit.tapAt(map.getMapLayer().worldOf(map.gird2Pixel(cell)), 0.1); }
+    void tap(WalkingMap& map, Cell cell) { visit.tapAt(map.getMapLayer().worldOf(map.grid2Pixel(cell)), 0.1); }
 
     TempFolder pack;
     Visit visit{"lordSmith"};

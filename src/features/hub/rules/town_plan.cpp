@@ -150,7 +150,7 @@ private:
         const Cell first = grid_.netPixel2Grid(from), last = grid_.netPixel2Grid(to);
         for (int x = first.x; x <= last.x; ++x)
             for (int y = first.y; y <= last.y; ++y)
-                step({x, y}, grid_.gird2NetPixel({x, y}));
+                step({x, y}, grid_.grid2NetPixel({x, y}));
     }
 
     void lay(const Soil& soil)

@@ -107,9 +107,9 @@ void WalkGrid::set(Cell cell, GridState state)
         cells_[placeOf(cell)] = state;
 }
 
-Pixel WalkGrid::gird2Pixel(Cell cell) const
+Pixel WalkGrid::grid2Pixel(Cell cell) const
 {
-    const Pixel net = gird2NetPixel(cell);
+    const Pixel net = grid2NetPixel(cell);
     return {net.x, getFlipY(net.y)};
 }
 
@@ -118,7 +118,7 @@ Cell WalkGrid::netPixel2Grid(Pixel point) const
     return {cellAt(point.x, info_.pieceWidth, info_.gridXNum), cellAt(point.y, info_.pieceHeight, info_.gridYNum)};
 }
 
-Pixel WalkGrid::gird2NetPixel(Cell cell) const
+Pixel WalkGrid::grid2NetPixel(Cell cell) const
 {
     const auto centre = [](int number, int size) { return static_cast<float>((2 * number - 1) * size) / 2; };
     cell = clamp(cell);

@@ -64,9 +64,9 @@ public:
     // ---- Between pixels and cells. A cell's pixel is its centre; what lies outside counts as the nearest cell.
 
     Cell pixel2Grid(Pixel point) const { return netPixel2Grid({point.x, getFlipY(point.y)}); }
-    Pixel gird2Pixel(Cell cell) const;
+    Pixel grid2Pixel(Cell cell) const;
     Cell netPixel2Grid(Pixel point) const;
-    Pixel gird2NetPixel(Cell cell) const;
+    Pixel grid2NetPixel(Cell cell) const;
     // A net pixel's y as a map pixel's, and the other way round.
     float getFlipY(float y) const { return static_cast<float>(info_.gridHeight) - y; }
     Cell clamp(Cell cell) const;

@@ -201,7 +201,7 @@ void CamelotActor::advance(float way)
         return;
     Vec2 at = pos();
     while (!path_.empty() && way > 0) {
-        const Vec2 goal = map().gird2Pixel(path_.front()), ahead = goal - at;
+        const Vec2 goal = map().grid2Pixel(path_.front()), ahead = goal - at;
         const float length = ahead.length();
         if (length > 1)
             setDirection(computerDir(ahead.x, -ahead.y));

@@ -76,7 +76,7 @@ WalkingMap& MapThing::map() const
 
 void MapThing::mapMoveTo(Cell cell)
 {
-    mapMoveToPixel(map().gird2Pixel(cell));
+    mapMoveToPixel(map().grid2Pixel(cell));
 }
 
 void MapThing::mapMoveToPixel(Vec2 point)
@@ -226,7 +226,7 @@ Cell MapObject::getAreaPos() const
 Cell MapObject::getEnterPos(int reach) const
 {
     std::vector<Cell> free = map().grid.freeAround(getGridPos(), 0, reach);
-    std::erase_if(free, [this](Cell cell) { return row.tapArea.contains(map().gird2Pixel(cell) - pos()); });
+    std::erase_if(free, [this](Cell cell) { return row.tapArea.contains(map().grid2Pixel(cell) - pos()); });
     return anyOf(free, getGridPos());
 }
 

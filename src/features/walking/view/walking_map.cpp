@@ -96,16 +96,16 @@ void WalkingMap::onCleanup()
     game.get<ActorAnimationManager>().releaseAll();
 }
 
-Vec2 WalkingMap::gird2Pixel(Cell cell) const
+Vec2 WalkingMap::grid2Pixel(Cell cell) const
 {
-    const Pixel centre = grid.gird2Pixel(cell);
+    const Pixel centre = grid.grid2Pixel(cell);
     return {centre.x, centre.y};
 }
 
 Pixel WalkingMap::toWire(Cell cell) const
 {
     return policy.unit == MapPolicy::Unit::cell ? Pixel{static_cast<float>(cell.x), static_cast<float>(cell.y)}
-                                                : grid.gird2NetPixel(cell);
+                                                : grid.grid2NetPixel(cell);
 }
 
 Cell WalkingMap::fromWire(MapPoint point) const
@@ -185,7 +185,7 @@ float WalkingMap::hurryAlong(const Path& path) const
     constexpr float patience = 5, fastest = 2.4f; // seconds; times his usual pace
     float way = 0;
     for (Vec2 from = lord_->pos(); const Cell cell : path)
-        way += distance(std::exchange(from, gird2Pixel(cell)), gird2Pixel(cell));
+        way += distance(std::exchange(from, grid2Pixel(cell)), grid2Pixel(cell));
     return std::clamp(way / (CamelotActor::moveSpeed * patience), lord_->hurry(), fastest);
 }
 
@@ -193,7 +193,7 @@ Hold WalkingMap::markWalk(Cell end, bool showFindPath)
 {
     std::vector<Weak<Node>> marks;
     if (policy.destinationFlag)
-        marks.emplace_back(addFlag(ground_, gird2Pixel(end)));
+        marks.emplace_back(addFlag(ground_, grid2Pixel(end)));
     if (showFindPath)
         marks.emplace_back(addFindingTheWay(*this, size().vec() * 0.5f));
     return Hold([marks] {

@@ -90,7 +90,7 @@ public:
     // ---- Places. Vec2 is a map pixel, which is the unit of both layers.
 
     Cell pixel2Grid(Vec2 point) const { return grid.pixel2Grid({point.x, point.y}); }
-    Vec2 gird2Pixel(Cell cell) const;
+    Vec2 grid2Pixel(Cell cell) const;
     // To and from the unit of its socket.
     Pixel toWire(Cell cell) const;
     Cell fromWire(MapPoint point) const;
@@ -132,7 +132,7 @@ public:
     // ---- The camera. It looks a little above the point, and never beyond the map's edge.
 
     void lookAtPixel(Vec2 point, double seconds = 0.3);
-    void lookAtGrid(Cell cell, double seconds = 0.3) { lookAtPixel(gird2Pixel(cell), seconds); }
+    void lookAtGrid(Cell cell, double seconds = 0.3) { lookAtPixel(grid2Pixel(cell), seconds); }
     // For a point that moves: tell it every frame.
     void follow(Vec2 point) { followed_ = point; }
     // Puts the very point in the middle, at a scale; 0 keeps the one it has.

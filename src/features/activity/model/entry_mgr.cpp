@@ -23,7 +23,8 @@ void ActivityEntryMgr::onLogin(const LoginBlocks&, Hold)
     enterActivity();
 }
 
-// This build may have one that the server keeps closed, or lack one that it tells of.
+// Two challenges depend on the build: it can open the expedition though the server says that it is closed, and it can
+// lack the ancient expedition.
 void ActivityEntryMgr::takeOver(const ActivityEntryList& list)
 {
     const auto& config = game.device.config;

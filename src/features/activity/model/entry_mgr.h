@@ -17,7 +17,7 @@ public:
     BindableArray<ActivityEntry> entries; // by key
     const Request<action::viewChallenges> enterActivity;
 
-    // Nothing for one that the server hasn't told of.
+    // Nothing for a challenge that the server hasn't told of.
     std::optional<Challenge> challenge(const std::string& key) const;
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
@@ -25,7 +25,7 @@ public:
 private:
     void takeOver(const ActivityEntryList& list);
 
-    std::int64_t told_ = 0; // when
+    std::int64_t told_ = 0; // the moment of the last list
 };
 
 }

@@ -6,7 +6,7 @@ namespace vq
 namespace
 {
 
-// Where the guild war and the ancient expedition are.
+// The phase that the guild war or the ancient expedition is in.
 struct Phase {
     int time_part = 0;
     std::int64_t start = 0, end = 0;   // of an expedition
@@ -61,7 +61,7 @@ std::optional<std::int64_t> timeLeft(const ActivityEntry& entry, Challenge& it)
     }
     if (entry.key == "UNIONBARRIER") {
         it.fights = entry.last_time.value_or(0) > 0;
-        // How long the boss stays needn't be told.
+        // The boss rests. A server may leave out `last_time` then.
         if (entry.revive_time.value_or(0) > 0 && (it.fights || !entry.last_time)) {
             it.words = resting;
             return entry.revive_time;

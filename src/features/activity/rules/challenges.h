@@ -17,7 +17,7 @@ struct ActivityEntry {
     int lv = 1;                            // from which on it is open
     std::optional<std::int64_t> last_time; // seconds left, as of the answer
     std::optional<int> fn;                 // 1: open, but nobody can enter now
-    Value time;                            // what differs from one to the other
+    Value time;                            // what only some of them tell: the phase of a war, the hours of bosses
     std::optional<std::int64_t> revive_time;
 
     static void fields(auto& f)

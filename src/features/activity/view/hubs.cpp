@@ -134,7 +134,7 @@ private:
             leaveFor(*this, cardOf(key)->route);
     }
 
-    // Some that it takes, or that can be won.
+    // Items that can be won there, or else those that one needs there.
     std::vector<std::string> itemsOf(const std::string& key) const
     {
         const auto* won = game.device.tables.get<std::vector<std::string>>("f_activity_reward").find(key);

@@ -61,7 +61,7 @@ public:
     }
 
 private:
-    static constexpr float roomBeside = 420; // the words about it: for sign, standing and time
+    static constexpr float roomBeside = 420; // the activity's description, kept free for sign, standing and time
     static constexpr float mostName = 420, besideName = 12;
 
     std::pair<int, int> placeOf(const ActivityStep& step) const
@@ -77,7 +77,7 @@ private:
         showTips(button("rules"), fmt::format("{}", fmt::join(lines, "<br/>")));
     }
 
-    // One answer changes many things.
+    // One answer changes several things that the page shows, so it waits for the next frame and shows them once.
     void changed()
     {
         constexpr int refreshTag = 1;

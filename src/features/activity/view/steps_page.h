@@ -29,7 +29,7 @@ struct Activity {
 
     std::function<std::vector<ActivityStep>(Game&)> steps;
     std::function<void(Game&, const ActivityStep&)> claim;
-    // What steps and end follow. The page and the dot ask again after each change there.
+    // Watches all that `steps` and `ends` depend on. After each change there, the page and the dot ask for them again.
     std::function<void(Game&, RedDotWatch&)> watch;
     RedDotId dot;
     std::string unlock; // the feature without which the dot stays dark
@@ -37,7 +37,7 @@ struct Activity {
     // The rest only where there is something to say.
     std::function<void(Game&)> refresh;               // asks the server anew when the page is opened
     std::function<std::optional<double>(Game&)> ends; // on the server's clock; nothing can be claimed from then on
-    // The key that a key stands for at the moment, where an activity comes in different costumes.
+    // Gives the key of the words that stand in place of those under `key`, for an activity whose theme changes.
     std::function<std::string(Game&, const std::string& key)> wordsOf;
     std::function<std::string(Game&)> standing; // where the player is: "Topped up so far: 300"; links are routes
     std::vector<std::string> rules;             // behind a question mark, a line each
@@ -49,7 +49,7 @@ struct Activity {
     std::function<std::optional<Clock>(Game&)> clock;
     std::string go;                    // the route that leads on to a step not yet reached
     std::string goWords;               // and the words on its button
-    std::function<bool(Game&)> ranked; // whom a button leads to the ranking of top-ups
+    std::function<bool(Game&)> ranked; // whether a button leads to the ranking of top-ups
     std::function<void(Game&, const ActivityStep&, ClaimableRow&)> dress; // for steps that say more than their target
     bool inOrder = false; // the list keeps the order of the steps and begins at the first that waits;
                           // otherwise those come first, and those that were taken last

@@ -18,7 +18,7 @@ private:
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
     void tellAccount();
 
-    int level_ = 0; // as last told; none before he has come in
+    int level_ = 0; // as last told; 0 before he has come in
 };
 
 }

@@ -116,7 +116,7 @@ void LogMgr::cache(Value record)
     keepNewest(actions_, mostKept);
 }
 
-// One alone waits for the next.
+// A single step waits until there is another one.
 void LogMgr::sendActions()
 {
     while (actions_.size() > 1) {

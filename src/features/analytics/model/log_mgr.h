@@ -31,7 +31,7 @@ public:
         std::optional<double> speed;
         std::uint64_t size = 0;
     };
-    // The last file of all doesn't wait for others.
+    // Files are told in groups. `atOnce` is for the last one, which has none to wait for.
     void addDlLog(const FileRecord& record, bool atOnce = false);
 
     // A part of the large pack has come by itself. The game server hears of each once, at the next sign-in if need be.
@@ -61,7 +61,7 @@ private:
     std::deque<Value> actions_;
     std::unique_ptr<SocketUDP> datagrams_;
     std::deque<Value> files_; // of this run, the newest
-    std::size_t unsent_ = 0;  // of these, the last ones
+    std::size_t unsent_ = 0;  // how many of them, the newest, still have to be sent
     double sentAt_ = 0;
     SocketBase line_;
     std::string network_; // over which the first part came

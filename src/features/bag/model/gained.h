@@ -14,7 +14,7 @@ struct Rewards {
     Items items;
     std::string title = "word_getReward"; // without one the icons stand alone
     IconType style = IconType::ITEM;      // heroes and the lord's fashion aren't counted, and fly to him
-    std::string home = "btn_bag";         // the control that all flies to which has no place of its own
+    std::string home = "btn_bag";         // the control to which everything flies that has no place of its own
     Hold shown;                           // ends with the popup
 };
 

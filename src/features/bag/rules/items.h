@@ -28,7 +28,7 @@ struct ItemKind {
     int need_herolv = 0;
     int add_fairy_exp = 0;
 
-    // A box needs something to hold.
+    // What is wrong with the row; empty if nothing is. A box needs an effect that says what is in it.
     std::string_view fault() const;
     // How much of something it does, such as "P" for stamina; 0 when that isn't its business.
     std::int64_t gives(std::string_view what) const;

@@ -31,7 +31,7 @@ struct UseItem {
     }
 };
 
-// Of what gives stamina.
+// So many of one item that gives stamina.
 struct GainStamina {
     std::string item_id;
     std::int64_t item_num = 1;
@@ -59,7 +59,7 @@ struct SellItem {
     }
 };
 
-// Of things in the bag that go together, how many each.
+// Things that are sold together: how many of each, by their keys in the bag.
 struct SellItems {
     Items item_json;
     static void fields(auto& f) { f("item_json", &SellItems::item_json, needed); }

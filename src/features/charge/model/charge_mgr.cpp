@@ -83,16 +83,16 @@ void ChargeMgr::credited(const std::string& receipt, const Credited& bought)
 {
     const bool isHis = game.device.purchases->delivered(receipt);
     if (!isHis && bought.item_list.empty())
-        return; // another has had the goods, for all that this device knows
+        return; // nobody knows who has paid: another player may have had the goods
     game.books.change([](Ledger& me) {
         auto& gift = me.mine<ActorInfo>().first_pay_gift;
-        gift = gift->value_or(0); // the first top-up's waits for him now
+        gift = gift->value_or(0); // the gift for the first top-up waits for him now
     });
     const auto* sold = productOf(game.device.tables, bought.product_id);
     if (sold)
         track(sold->row);
-    // Without goods it has brought them already, with an answer that got lost. How many diamonds that were, with what
-    // came on top, nobody tells.
+    // An answer without goods means that he has had them already, and that the answer which listed them got lost. It
+    // doesn't say how many diamonds they were, so the notice gives no number.
     if (sold && bought.item_list.empty())
         game.prompts->tell(
             tr("charge_delivered", sold->row.type == "payment" ? tr("item_name_D") : productName(sold->id, sold->row)),
@@ -115,7 +115,8 @@ void ChargeMgr::track(const Product& sold) const
     game.tracking.onPurchaseSuccessCount(sold.Android_id, price, currency);
 }
 
-// The server's own count is on its way. Until it comes, nothing is promised twice.
+// Counts a purchase before the server's own count comes, so that meanwhile no button promises a gift that only the
+// first purchases have.
 void ChargeMgr::count(int id)
 {
     for (auto* offers : {&normal, &special})

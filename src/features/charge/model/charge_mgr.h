@@ -57,7 +57,7 @@ public:
     // Asks for both anew, and for the prices.
     void refreshView();
     void askForPrices();
-    // One whose time is over.
+    // Removes an offer whose time is over.
     void dropSpecial(int id) { special.remove(id); }
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;

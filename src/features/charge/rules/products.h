@@ -8,7 +8,7 @@
 namespace vq
 {
 
-// Under its number, by which servers name it.
+// Something that is sold. Its row's id is the number by which servers name it.
 struct Product {
     static constexpr auto table = "payment_mb";
 
@@ -73,7 +73,7 @@ struct Receipt {
         f("signature", &Receipt::signature);
     }
 };
-// Of the desktop's stand-in for a store, which has sold a product just now. It proves nothing to any server but the
+// The receipt that the desktop's stand-in for a store gives for a product. It proves nothing to any server but the
 // local one.
 Receipt standInReceipt(const std::string& storeId);
 bool isStandInReceipt(const Receipt& receipt);

@@ -124,7 +124,8 @@ private:
             row.button("buy").setLabelString("charge_sold").setIsEnabled(false);
     }
 
-    // Its successor may be there already. The list is in the middle of telling the time.
+    // Removes an offer whose time is over, and asks for the next one. Both wait for the next frame, since here the
+    // offer's own row is still at work.
     void end(int id)
     {
         performWithDelay(

@@ -9,7 +9,7 @@ namespace vq
 namespace
 {
 
-// Money changes hands here, or would on a phone.
+// Asks whether to buy, where a phone's store would take the money.
 void askBuyer(Game& game, const DesktopPlatform::Sale& sale)
 {
     const auto* sold = productOf(game.device.tables, sale.product);

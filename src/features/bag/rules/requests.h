@@ -59,7 +59,7 @@ struct SellItem {
     }
 };
 
-// Things that are sold together: how many of each, by their keys in the bag.
+// Things that are sold together: how many of each, by item id.
 struct SellItems {
     Items item_json;
     static void fields(auto& f) { f("item_json", &SellItems::item_json, needed); }

@@ -19,7 +19,7 @@ constexpr const char* pollTimer = "CHAT_HEART_BEAT_EVENT_NAME";
 constexpr int pollEvery = 15, DEF_SOCKET_PORT = 9501;
 constexpr std::size_t mostHeadlines = 100;
 
-// Where the chat's line is, in the basic information. Without a word of it, where the others are.
+// Where the chat's line is, in the basic information. Without an address, that of the game's other line is taken.
 struct ChatPlace {
     std::string chat_url;
     int chat_port = DEF_SOCKET_PORT;
@@ -121,7 +121,7 @@ void ChatMgr::connect()
         startPolling();
     else
         socket_.connect(host_, port_, [this] { return introduce(); });
-    // What another guild has said is none of his business any more, and what his new one has said he asks for.
+    // When he changes his guild, what the old one has said is dropped, and what the new one has said is asked for.
     game.get<GuildMgr>().info.group.gid.bindWrites(*this, [this](std::int64_t gid) {
         std::vector<ChatRecord> all = guild_.messages;
         if (std::erase_if(all, [gid](const ChatRecord& said) { return said.gid != gid; }) > 0)
@@ -140,7 +140,7 @@ ChatLogin ChatMgr::introduce()
             translates ? 1 : 2};
 }
 
-// From now on the chat asks, and a line in it says so. Nobody has to confirm anything.
+// The line is lost. From now on the client asks for messages every few seconds, and a notice in the chat says so.
 void ChatMgr::lose()
 {
     for (const CHAT_CHANNEL_TYPE to : chatChannels)
@@ -159,8 +159,8 @@ void ChatMgr::startPolling()
     game.timers.start(*this, pollTimer, Timers::forever, pollEvery, [this](const TimerEvent&) { poll(); });
 }
 
-// One that gets lost is made up for by the next, and nobody hears of it. So it travels like a step of the way in, whose
-// failure ends nothing.
+// If a question gets lost, the next one makes up for it. So it is sent like a step of the sign-in, whose failure
+// doesn't end the session.
 void ChatMgr::poll()
 {
     if (std::exchange(isAsking_, true))
@@ -187,7 +187,7 @@ void ChatMgr::hear(const ChatContents& contents, bool isPolled)
         add(CHAT_CHANNEL_TYPE::WORLD, contents.system);
 }
 
-// The horns of a war call no lord without a guild.
+// Some notices, such as the call to a guild war, are only for members of a guild.
 bool ChatMgr::concerns(const ChatRecord& record) const
 {
     const NoticeKind* kind = record.isNotice() ? findNotice(game.device.tables, record.kind()) : nullptr;

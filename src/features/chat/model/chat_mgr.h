@@ -28,10 +28,12 @@ public:
 
     // A notice that this client makes by itself.
     void announce(ChatRecord notice);
-    // The marquee's next notice. One that had to wait for minutes stands in the chat, and is no news any more.
+    // The marquee's next notice. A notice that had to wait for more than five minutes is left out: it is no news any
+    // more, and stands in the chat.
     std::optional<ChatRecord> takeHeadline();
 
-    // Whether a robbed member of the guild can hope for the player: he is neither of the two. `robber` is a name.
+    // Whether the player can avenge a robbed member of his guild: he is neither the robbed nor the robber. `robber` is
+    // a name.
     bool mayAvenge(const std::string& robbed, const std::string& robber) const;
     // Leads to what a notice speaks of.
     void onLinkClicked(const ChatRecord& record);
@@ -78,9 +80,9 @@ private:
     std::string host_;
     int port_ = 0;
     bool isPolling_ = false, isAsking_ = false;
-    bool translatedAtLogin_ = false; // what the line was told
+    bool translatedAtLogin_ = false; // whether he wanted translations when the line last signed in
     Channel world_, guild_;
-    std::vector<ChatRecord> headlines_, known_; // those that wait, and the latest that ever did
+    std::vector<ChatRecord> headlines_, known_; // notices that wait for the marquee; the latest that ever did
 };
 
 }

@@ -29,7 +29,7 @@ public:
         socket_.onData(owner, message.type,
                        [step = std::move(step)](const Value& frame) { step(readWire<Told>(frame, "chat")); });
     }
-    // There was no way through so often in a row that it isn't worth waiting for.
+    // So many tries in a row to connect have failed that no other one follows.
     Signal<> givenUp;
 
     // Milliseconds from a beat to its answer; 0 before the first.

@@ -67,7 +67,7 @@ struct ChatRecord {
     std::string name, g_name, uid_w, content;
     std::int64_t gid = 0;
     int vip = 0, active = 0;
-    Value data = Value::object(); // what a message calls to
+    Value data = Value::object(); // the notice that a message carries, such as a call to a surprise box
     int keyTp = 0, feedType = 0;  // with keyTp 1 it reads as one of feedType
     Value told = Value::object();
 
@@ -83,7 +83,7 @@ struct ChatRecord {
     }
 
     bool isNotice() const { return tp == CHAT_MSG_TYPE::SYSTEM_MSG; }
-    // What it is about: a message that calls to something is about that.
+    // What it is about: that of the notice in `data`, if there is one, else its own `type`.
     SYSTEM_MSG_TYPE kind() const;
     // A field by its name on the wire, its own or one of its matter; null when there is none.
     Value field(std::string_view name) const;
@@ -100,7 +100,7 @@ struct ChatRecord {
 // them are new.
 std::size_t addMessages(std::vector<ChatRecord>& held, const std::vector<ChatRecord>& batch);
 
-// Who talks needs this level, and may say so much so often.
+// To talk, a lord needs this level, and after each message he has to pause for so many seconds.
 inline constexpr int CHAT_SEND_LIMIT_LV = 5, CHAT_SEND_LIMIT_SECOND = 3;
 inline constexpr std::size_t CHAT_MAX_LENGTH = 60, CHAT_MAX_STORE_MSG = 30; // letters; messages of a channel
 
@@ -133,7 +133,7 @@ struct NoticeKind {
     std::string link;                // the text of its link
     std::string route;               // that the link takes
     std::vector<std::string> tells;  // which of the notice's fields the route needs
-    bool closes = false;             // the chat on the way
+    bool closes = false;             // whether the link closes the chat
     bool forMembers = false;         // only who is in a guild hears of it
     std::map<int, NoticeRow> rows;
 
@@ -245,7 +245,8 @@ struct ChatNews {
     static void fields(auto& f) { f("contents", &ChatNews::contents); }
 };
 
-// The client measures how long it takes for its own moment to come back.
+// A beat carries the moment at which it was sent, and its answer brings that back. So the client knows how long the
+// answer took.
 struct ChatEcho {
     std::int64_t t = 0;
     static void fields(auto& f) { f("t", &ChatEcho::t); }

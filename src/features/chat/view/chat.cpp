@@ -50,7 +50,7 @@ public:
     }
 
 private:
-    // Who reads what was said before isn't torn away from it, unless he speaks himself.
+    // A player who has scrolled up to older messages stays there when a new one comes, unless it is his own.
     void showAll(const std::vector<ChatRecord>& all)
     {
         const bool hasGuild = channel_ == CHAT_CHANNEL_TYPE::WORLD || game.user.gid != 0;
@@ -101,7 +101,7 @@ private:
                                                     : "【" + words.title + "】";
     }
 
-    // His guild stands only where not everybody is of it.
+    // The name of the lord's guild is left out in the guild's own channel.
     std::string nameOf(const ChatRecord& record) const
     {
         std::string name;

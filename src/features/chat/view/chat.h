@@ -9,7 +9,7 @@ class WalkingMap;
 void registerChat(Features& features);
 void registerHeadlines(Features& features);
 
-// Whoever stands on a map says there what he says in the chat.
+// Shows over the heads of the lords on a map what they say in the chat.
 void letSpeak(WalkingMap& map);
 
 }

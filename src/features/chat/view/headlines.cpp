@@ -70,7 +70,7 @@ private:
     // What is too long for the line passes by once, and then the line shows again who speaks.
     void readOut(UIScrollView& room, Node& text)
     {
-        constexpr double untilRead = 2, pace = 60; // seconds; a second
+        constexpr double untilRead = 2, pace = 60; // seconds; the line's units a second
         const float hidden = text.size().width - room.size().width;
         room.scrollTo({});
         text.stopAll();
@@ -166,7 +166,7 @@ private:
 void registerHeadlines(Features& features)
 {
     features.view<ChatMiniView>("app.View.chat.ChatMiniView");
-    // Who fights hears of it afterwards.
+    // There is no marquee in a battle: its notices wait until afterwards.
     features.inEveryScene.push_back([](GameScene& scene) {
         if (scene.getSceneId() == battleScene)
             return;

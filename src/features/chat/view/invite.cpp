@@ -64,7 +64,7 @@ private:
     }
 };
 
-// Where the store has a way to invite anybody, and not to a beginner.
+// Asks the player to bring his friends, if his store has a way to invite them and he is no beginner any more.
 void askForFriends(GameScene& hub)
 {
     constexpr int oldEnough = 12, aboutFriends = 4;

@@ -104,7 +104,7 @@ const std::map<std::string_view, Place> places{
      }},
 };
 
-// A lord stands in some fields with all that is known of him.
+// Some fields hold a lord with all that is known of him. The text takes only his name.
 TextArg fill(const Telling& it, const std::string& place)
 {
     if (const auto known = places.find(place); known != places.end())

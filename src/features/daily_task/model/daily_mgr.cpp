@@ -46,7 +46,7 @@ void DailyTaskMgr::askAtDayEnd()
     game.timers.performWithDelay(
         untilDayEnd_,
         [this] {
-            if (!getDailyTaskView.waiting()) // that would send it at once, also while there is no network
+            if (!getDailyTaskView.waiting()) // to ask again would send the first one anew, network or not
                 getDailyTaskView();
             askAtDayEnd();
         },

@@ -21,7 +21,8 @@ public:
     // Whether a box or a listed task waits to be claimed.
     bool bolGetDailyTaskReward() const;
 
-    // Counts what the server has counted too. It is dropped while no day is known.
+    // Counts what the player has done, as the server does by itself. As long as the server has told of no day, nothing
+    // is counted.
     void setDailyTaskDataByTaskId(const std::string& id, std::int64_t times);
 
     const Request<action::viewDailyTasks> getDailyTaskView;

@@ -41,13 +41,13 @@ bool forDiamonds(const SevenDayTask&, const TaskCheckRecord& happened)
     return bolTopSummon(SummonType(happened.event_data.value("type", 0)));
 }
 
-// A standing that nobody can read yet: it is as the server says.
+// No event counts for these tasks. Other managers know how they stand.
 bool never(const SevenDayTask&, const TaskCheckRecord&)
 {
     return false;
 }
 
-// The growth tasks have the same numbers for these.
+// The types that use this have the same numbers in GrowthType.
 std::int64_t best(Ledger& me, const SevenDayTask& task)
 {
     return bestOf(me, GrowthType(task.task_ck_type));

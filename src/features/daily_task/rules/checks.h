@@ -8,8 +8,8 @@ namespace vq
 class Ledger;
 struct SevenDayTask;
 
-// What the daily and the seven-day tasks ask for. The story's tasks use the same numbers for other things, so they
-// never meet these.
+// What the daily and the seven-day tasks ask for. The story's tasks use the same numbers for other things, so the two
+// are never compared.
 enum class CheckType {
     stageBattle = 1,
     harvest = 4,
@@ -79,7 +79,7 @@ struct TaskType {
     };
 
     CheckType type{};
-    CheckType with = type; // it is done by what is heard for that type: a stage battle may be one that was won
+    CheckType with = type; // its events may count here, too: a stage that is won is heard of as a stage battle
     Deed deed;
     // Whether what has happened counts. Anything does without this.
     bool (*counts)(const SevenDayTask& task, const TaskCheckRecord& happened) = nullptr;

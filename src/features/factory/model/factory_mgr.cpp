@@ -17,7 +17,7 @@ DiamondFactoryMgr::DiamondFactoryMgr(Game& its)
       sentGiftTo(*this, {.done = [this](auto&, auto&) { game.events.dispatchEvent({giftsSent}); }, .says = "M_box_tips10"}),
       getGift(*this, {.done = [this](auto&, auto& found) {
           showRewards(game, {.items = found.item_list, .home = "btn_bag"});
-          updateData(); // another server may have taken another one
+          updateData(); // our rule takes the first gift, another server may have taken another one
       }}),
       getCompositionDiamond(*this, {.done = [this](auto&, auto& of) {
           if (const auto* row = game.books.table<Combination>().find(std::to_string(of.type)))

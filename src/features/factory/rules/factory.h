@@ -10,7 +10,7 @@
 namespace vq
 {
 
-// One combination at a time, by its kind from 1.
+// What the factory makes of parts, by its kind from 1. It makes one at a time.
 struct Combination {
     static constexpr auto table = "diamond_factory";
 

@@ -219,7 +219,7 @@ private:
         showAll();
     }
 
-    // One answer changes them all.
+    // One answer changes many friends, so the window waits for the next frame and shows them once.
     void showSoon()
     {
         constexpr int tag = 2811;

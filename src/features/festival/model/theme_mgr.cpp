@@ -142,8 +142,8 @@ bool ThemeActivityMgr::isOpen() const
            !festival.time_arr->isOver(game.books.now());
 }
 
-// The icon stands while there is a festival, in its costume. Only the server knows who is the best at its end, and what
-// comes after it.
+// Shows the festival's icon as long as it is open, with its own picture and name. Whenever something of it begins or
+// ends, the server is asked anew: only it knows who has won, and what comes next.
 void ThemeActivityMgr::follow()
 {
     const double now = game.serverTime.now();

@@ -25,8 +25,8 @@ private:
     Owner untilClosed_;
 };
 
-// The festival that runs: what the player and the world have reached in it, and all that can be done there. What is won
-// is his at the reply; the show follows.
+// The festival that runs: what the player and the world have reached in it, and all that can be done there. What he
+// wins is his with the server's answer; the wheel and the eggs show it only afterwards.
 class ThemeActivityMgr final : public MgrBase
 {
 public:
@@ -39,7 +39,7 @@ public:
     // When the server last told of it, which it does whenever something there begins or ends.
     Observable<double> told{0};
 
-    // Blank for one that this program doesn't know, which isn't open.
+    // Blank for a theme that this program doesn't know. Such a festival doesn't count as open.
     const Theme& theme() const;
     bool isOpen() const;
     // The key of a text in the words of the theme, where it has its own: "theme_about_2_WINTER" for "theme_about_2".

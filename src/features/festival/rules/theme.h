@@ -11,7 +11,8 @@
 namespace vq
 {
 
-// The `pack` of its coins in the table of items. They don't lie in the bag, and go with it.
+// The `pack` of a festival's coins in the table of items. They don't lie in the bag, and are lost when the festival
+// ends.
 inline constexpr int festivePack = 98;
 
 // ---- The table
@@ -39,7 +40,7 @@ struct ThemeGood {
     }
 };
 
-// For diamonds, as many as one likes, each with something on top.
+// Something that is sold for diamonds, as often as one likes, and always with a gift.
 struct MountBox {
     Items item_receive, gift;
     int price = 0, original_price = 0;
@@ -54,14 +55,14 @@ struct MountBox {
 };
 
 // What the tasks of a festival can be about is numbered: see `measures` on the server, and `taskWays` for where they
-// lead. All count from its beginning. This one is the common goal of the whole world.
+// lead. All count from its beginning. `collection` is the common goal of the whole world.
 inline constexpr int collection = 8, lastThemeKind = 13;
 
 struct Theme {
     static constexpr auto table = "themeactivity";
 
     std::string coin;                           // only worth something in this festival
-    int daily = 0;                              // of them with each daily task and each reward for staying
+    int daily = 0;                              // coins that come with each daily task and each reward for staying
     std::map<int, std::vector<ThemeStep>> task; // by kind, the smallest condition first
     std::vector<Items> rank;                    // what the first places get
     Items like_reward;                          // for each lord that one admires
@@ -336,7 +337,7 @@ const Theme* themeOf(Ledger& me);
 
 // The deed of finding some of a festival's coins, by coin.
 inline constexpr auto foundCoins = "festival_coins";
-// Those that come on top of a daily task's reward and of one for staying, as long as the festival runs.
+// The coins that come with a daily task's reward or one for staying, as long as the festival runs.
 Items coinsOfTheDay(Ledger& me);
 
 Claimable themeStep(Ledger& me, const OfThemeStep& which);

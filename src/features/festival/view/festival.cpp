@@ -32,7 +32,8 @@ public:
             closeView();
         });
         std::vector<WindowTab> tabs{{.text = "word_CurrentTopic", .page = topicPage}};
-        // Some of it begins later. What ends meanwhile says so.
+        // A tab appears when its part of the festival has begun. One that ends while the window is open stays, and says
+        // so.
         const auto addFor = [&](std::int64_t start, std::int64_t end, WindowTab tab) {
             tab.shown = [this, start] { return start < game.books.now(); };
             if (game.books.now() < end)

@@ -19,7 +19,8 @@ inline constexpr const char *topicPage = "app.View.ThemeActivity.ThemeTopic",
 std::string taskPage(int kind);
 // Lit while the reward of the player's place waits.
 inline const RedDotId placeDot{RedDot::THEME_ACTIVITY, "theme_rank"};
-// The steps of a kind, as a page or for one.
+// The tasks of a kind as an activity. Each has a page by itself, but for the common goal, whose tasks stand on
+// `collectionPage`.
 Activity themeTask(int kind);
 
 // What is said of a festival's time, and until when: it runs, or only its rewards are left, or all is over.

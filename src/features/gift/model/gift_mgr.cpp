@@ -129,7 +129,7 @@ void GiftMgr::followPeriod()
 
 void GiftMgr::followTarget()
 {
-    // What a rule changes may be one of several things that a target asks for.
+    // A rule may change several things that a target asks for, so this looks when all of them have changed.
     const auto look = [this](auto&&...) {
         game.timers.performWithDelay(
             *this,

@@ -23,7 +23,7 @@ public:
     const Request<action::takeFirstTopUp> requestGetFirstPayReward;
     const Request<action::takeTotalLogin> requestGetTotalLoginReward;
     const Request<action::takeNoviceDay> getNewLoginReward;
-    // The period anew, and one of its rewards.
+    // Ask for the week's top-ups anew, and take one of their rewards.
     const Request<action::viewPeriod> requestTotalPayment;
     const Request<action::takePeriodReward> requestGetTotalPaymentReward;
 

@@ -79,7 +79,7 @@ struct GiftIndex {
 struct FirstTopUp {
     static constexpr auto table = "payment_first_giving";
 
-    int giving_fashion = 0; // the wings, without the figure before them
+    int giving_fashion = 0; // the wings' id without its thousands, which name the lord's figure
     int to_ss_num = 0;      // soul stones for whoever has the hero
     std::string hero;
     Items reward;
@@ -162,7 +162,7 @@ struct TotalLoginTaken {
         f("h_list", &TotalLoginTaken::h_list);
     }
 };
-// A server may name the hero's soul stones among them, too. They come once.
+// The goods that come beside the hero. A server may list his soul stones among them, too: those are left out here.
 Items goodsBesideHero(Ledger& me, const TotalLoginTaken& got);
 void takeTotalLogin(Ledger& me, const GiftIndex& of, const TotalLoginTaken& got);
 
@@ -236,7 +236,7 @@ struct TargetId {
     int id = 0;
     static void fields(auto& f) { f("id", &TargetId::id, needed); }
 };
-// All up to this one are behind him. One with a reward is taken by itself.
+// Passes all targets up to this one. Only the last of them may be one whose reward he has to claim.
 void passTargets(Ledger& me, const TargetId& upTo);
 
 }

@@ -42,7 +42,7 @@ void IaTaskMgr::listCame()
 
 void IaTaskMgr::lookIn(double seconds)
 {
-    constexpr double afterRefusal = 300; // the new ones are due all the same
+    constexpr double afterRefusal = 300; // if no list comes, it is asked for again
     untilRedraw_.endTies();
     game.timers.performWithDelay(
         untilRedraw_,

@@ -9,7 +9,8 @@ namespace vq::action
 {
 
 inline constexpr AgreedRecord<RefreshInterior, Interior> viewInterior{"TaskAction.refreshInterior"};
-// The same question, paid for: it isn't asked again when something overtakes its answer.
+// The same action, but the player pays for new affairs. So it is never sent again by itself, as `viewInterior` is when
+// the list has changed before its answer comes.
 inline constexpr Agreed<RefreshInterior, Interior> redrawInterior{
     viewInterior.name,
     [](Ledger& me, const RefreshInterior&, const Interior& drawn) { takeOver(me.mine<Interior>(), drawn); }};

@@ -14,7 +14,7 @@ struct InteriorKind {
 
     Items items;
     int quality = 1; // 1 white, 2 green, 3 blue, 4 violet, 5 orange
-    int lord_lv = 1; // for lords from this level on, until there are richer ones
+    int lord_lv = 1; // the level from which on it comes, until a lord is high enough for richer ones
 
     static void fields(auto& f)
     {

@@ -71,7 +71,7 @@ private:
         row.onClicked([this, idu = row.key()] { choose(idu); });
     }
 
-    // While one runs, the others have none.
+    // Adds the button to begin, to speed up or to claim. While one affair runs, the others have no button.
     void addControl(ClaimableRow& shown, const std::string& idu, const InteriorTask& task)
     {
         const std::string running = mgr_.info.running();

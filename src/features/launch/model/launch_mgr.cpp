@@ -84,7 +84,7 @@ void NewServerActivityMgr::progressed()
         updateData();
 }
 
-// Some servers tell of the top-ups by themselves only.
+// Some servers tell of the top-ups only in an answer of their own. So those stay until they close.
 void NewServerActivityMgr::dropAllBut(const LaunchEntries& told)
 {
     std::vector<std::string> gone;
@@ -102,7 +102,7 @@ void NewServerActivityMgr::take(const LaunchEntries& told)
     follow();
 }
 
-// The server's next word on it is still on its way.
+// Marks a reward as taken until the server's next answer does.
 void NewServerActivityMgr::markTaken(const ClaimLaunch& claimed)
 {
     Launch launch = launches.get(claimed.type);
@@ -150,7 +150,7 @@ ServerStartMgr::ServerStartMgr(Game& its)
                         .refused =
                             [this](auto&, const ServerReply& reply) {
                                 showRefusal(game, reply.msg);
-                                getUserData(); // its midnight may have come
+                                getUserData(); // the server's day may have ended
                             }})
 {
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { beginDay(); });

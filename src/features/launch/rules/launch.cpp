@@ -20,7 +20,7 @@ std::int64_t numberIn(const std::string& text)
     return number;
 }
 
-// What is gone is gone, also for whoever has taken his share of it.
+// A reward that is sold out counts as over, also for a lord who has taken one.
 StepState stateInRace(const LaunchRow& row, const LaunchTier& tier, const LaunchEntry& told)
 {
     if (told.last_time.value_or(0) <= 0 || (tier.num_limit > 0 && row.get >= tier.num_limit))

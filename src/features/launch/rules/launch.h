@@ -33,7 +33,8 @@ struct LaunchTier {
     }
 };
 
-// One activity. Those under a number are the races, in which most rewards are few; the others are for everybody.
+// One activity. Those whose key is a number are the races: most of their rewards are only for the first few lords. The
+// others are for everybody.
 struct LaunchGroup {
     static constexpr auto table = "payment_server_new";
 
@@ -51,7 +52,7 @@ struct LaunchGroup {
     }
 };
 bool isRace(std::string_view key);
-// When the last reward can be claimed.
+// Seconds from the launch's beginning until nothing of it can be claimed any more.
 std::int64_t launchClosesAfter(std::string_view key, const LaunchGroup& group);
 // In the order of their tabs.
 std::vector<const Table<LaunchGroup>::Entry*> racesOf(Tables& tables);

@@ -69,7 +69,7 @@ Activity launchRow(const std::string& key, bool isDecided)
 
 // ---- Places in a ranking
 
-// A prize goes to one place, or to all from the one after the prize before.
+// A prize is for one place, or for all places after those of the prize before it.
 void dressAsPlace(ClaimableRow& row, std::int64_t before, std::int64_t place)
 {
     constexpr std::int64_t medals = 3;
@@ -88,7 +88,7 @@ std::int64_t placeBefore(const std::vector<ActivityStep>& steps, int index)
 
 // ---- Goals
 
-// Those that are told in places and in stages, not in numbers.
+// The activities whose steps ask for a place and for a stage, not for a number.
 constexpr std::string_view ofPlaces = "dungeon_rank", ofStages = "barrier_challenge";
 
 struct Goal {

@@ -39,11 +39,11 @@ KeyRing::KeyRing(Device& device, std::string kind, const std::string& first) : d
     for (const auto part : std::views::split(known.empty() ? any : known, ' ')) {
         const std::string account(part.begin(), part.end());
         const std::optional<std::string> secret = readable(device_.secrets, secretOf(account));
-        // Another secret in the place of a lost one would end what hope there is: the next start may find it again.
+        // A key whose secret is lost gets no new one: the next start may be able to read the old one again.
         const bool isLost = !kept || !secret || noted.find(account) != noted.npos;
         keys_.push_back({account, secret.value_or(""), !isLost && secret->empty()});
     }
-    // A new game that never began gives way to a castle.
+    // If a key opens a castle, those with which nobody has signed in yet aren't needed.
     if (std::ranges::any_of(keys_, &Key::opens))
         std::erase_if(keys_, [](const Key& key) { return key.isNew; });
 }
@@ -66,14 +66,14 @@ std::optional<KeyRing::Key> KeyRing::use(Key key)
     remove(key.account);
     keys_.insert(keys_.begin(), key);
     const std::string all = accounts();
-    // The id goes first, so whoever has a secret has both.
+    // The ids are kept first, so that no secret is ever kept without its id.
     const bool isListed = all == kept_ || device_.secrets.set(kind_, all);
     if (key.isNew) {
         key.secret = randomHex(24);
         if (!isListed || !device_.secrets.set(secretOf(key.account), key.secret))
             return std::nullopt;
     }
-    if (device_.local.getData(kind_) != all) // without its secret, that tells that there was one
+    if (device_.local.getData(kind_) != all) // an id here whose secret is missing shows that a key was lost
         device_.local.writeData(kind_, all);
     return key;
 }

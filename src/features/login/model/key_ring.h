@@ -8,8 +8,8 @@ namespace vq
 // The keys to accounts of one kind that only this device knows, as a guest's. There is more than one when the player
 // has begun another game while the system kept the key to his castle locked.
 //
-// Their ids are kept under the name of the kind, in the protected store and among the local data, so that a key is
-// missed when it is lost.
+// Their ids are kept under the name of the kind, in the protected store and among the local data, so that the loss of a
+// key is noticed.
 class KeyRing
 {
 public:

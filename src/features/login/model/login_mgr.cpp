@@ -91,7 +91,8 @@ std::optional<LoginMgr::LoginType> LoginMgr::automatic() const
 {
     const std::string channel = game.device.platform->channelType();
     const std::optional<int> last = game.device.settings.lastLoginType;
-    // Who is signed in and yet here again comes from a city that can't be shown. He would be led there for ever.
+    // A player who is signed in and still comes back here was in a city that can't be shown. To sign him in without
+    // asking would lead him there again and again.
     const bool isBack = !game.network.token().empty();
     if (!last || isBack || channel == "Orvandel" || channel == "Windows")
         return std::nullopt;
@@ -204,7 +205,7 @@ void LoginMgr::offerOthers(const std::string& kind, const LoginData& data, std::
         game.scenes.getScene()->openView(castlesView, castles);
         return;
     }
-    // Who has played with QQ comes to his castle with its code.
+    // Only a guest's old keys are kept: QQ's code brings a player of QQ back to his castle.
     const bool keepsOthers = data.isGuest;
     const char* const question = keepsOthers && stranger.empty() ? "login_castle_locked" : "err_secret";
     game.prompts->ask(question, [this, keys, keepsOthers, again = std::move(again)] {

@@ -71,7 +71,8 @@ private:
     // Signs in with an account that only this device knows, a guest's or the one that QQ has let in; `data.uid` is the
     // id of the first. `again` follows when the player begins another.
     void loginHere(const std::string& kind, LoginData data, std::function<void()> again);
-    // Asks who can't come in with the last one, or has others, too, what he wants. The server doesn't know `stranger`.
+    // For a player who can't come in with his last account, or has several: asks which one he wants, or whether to
+    // begin another. `stranger` is an account that the server doesn't know.
     void offerOthers(const std::string& kind, const LoginData& data, std::function<void()> again,
                      const std::string& stranger = {});
     GuestCastle castleOf(const KeyRing::Key& key) const;

@@ -122,8 +122,8 @@ private:
             [&line, taps = 0](const Touch&) mutable { line.visible(++taps >= tapsToShow); });
     }
 
-    // A guest hears first what he gives up by not signing in, where he has the choice. Who was one last time knows, but
-    // may think that any account opens the castle that he has.
+    // A guest hears first what he gives up by not signing in, where he has the choice. A player who was a guest last
+    // time knows that, but may think that any account opens his castle.
     void choose(LoginType type)
     {
         const std::optional<int> last = game.device.settings.lastLoginType;

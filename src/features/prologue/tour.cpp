@@ -11,7 +11,7 @@ namespace vq
 namespace
 {
 
-// In the group that has the opening and no siege.
+// The opening, as players of the group see it who skip the siege.
 void opening(Visit& visit)
 {
     visit.game().user.debugFlags = {"a3"};

@@ -22,7 +22,7 @@ public:
     BindableArray<MailContent> opened;
     static std::string placeOf(const MailRef& it) { return fmt::format("{}:{}", int(it.type), it.mail); }
 
-    // Which one he has before him. It calls for nobody's attention.
+    // The letter or talk that he has before him. `calls` leaves it out.
     Observable<MailRef> shown;
     bool calls(const std::string& key, const Envelope& it) const;
 
@@ -37,7 +37,7 @@ public:
     const Request<action::takeMailedThings> getMailReward;
     const Request<action::viewFriends> getFriend;
 
-    // Asks him first. What still holds things can't go.
+    // Asks him first. A letter that still has things in it can't be deleted.
     void delMail(MSG_TYPE type, const std::vector<std::string>& keys);
 
     // Opens the window to write to somebody: from a profile, a list of members, a thank-you.

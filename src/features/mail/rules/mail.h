@@ -80,10 +80,10 @@ struct Envelope {
 // To whom an answer goes that is written in a talk kept under this key.
 std::string addressOf(const std::string& key, const Envelope& talk);
 
-// With what it holds. A client hears of that when it opens it.
+// A letter or a talk with its contents. A client is told these only when the player opens it.
 struct MailRecord : Envelope {
     std::string content;              // a letter's words
-    std::vector<std::string> arr_con; // for their places
+    std::vector<std::string> arr_con; // what fills the places in them
     Items reward;
     std::vector<MailMessage> con; // a talk's messages, the oldest first
 
@@ -134,7 +134,7 @@ struct Mailbox {
 
 // ---- What both sides say to each other
 
-// The push of something new. It has no places to fill.
+// The push of something new. Its texts are complete, without places to fill.
 struct MailNews {
     MSG_TYPE type = MSG_TYPE::SYSTEM;
     std::string uid; // its key
@@ -217,7 +217,7 @@ struct WriteMail {
     }
 };
 
-// How their talk looks now.
+// The answer to a message: how the talk looks now.
 struct MailSent : Envelope {
     Value mail; // the letter's own number, or the talk's key; nobody reads it
     std::string content;

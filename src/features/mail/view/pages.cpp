@@ -96,7 +96,7 @@ public:
 private:
     const std::string& ownUid() const { return game.get<UserLordMgr>().lord.uid; }
 
-    // Which keeps the words until the server has them.
+    // The input line keeps the words until the server has them.
     void send()
     {
         auto& input = part<QETextInput>("words_input");

@@ -37,7 +37,7 @@ void OfferMgr::take(const OffersTold& told)
     placeAll();
 }
 
-// Until the server has said so itself, nobody buys it again.
+// Removes a pack that he has bought, so that he can't buy it again before the server has told of that.
 void OfferMgr::strike(const std::string& id, const std::string& type)
 {
     if (type == flashPacks)

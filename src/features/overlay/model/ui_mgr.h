@@ -74,7 +74,8 @@ public:
     // The second row of icons is up. What stands above the first one makes room.
     Observable<bool> moreOpen{false};
     static constexpr double moreSlide = 0.3; // seconds in which it comes and goes
-    // Puts it away for something on the map. That comes once the row is gone, and what it has hidden is back.
+    // Puts the second row away for something on the map. `then` shows that, once the row is gone and what made room for
+    // it is back.
     void clearMore(Node& whose, std::function<void()> then);
 
     // An icon by its key in small letters: "lord", "pack". Null while it doesn't stand.

@@ -134,7 +134,7 @@ void IconBars::build()
     });
 }
 
-// Whoever answers for a fact may hear of its change after us.
+// A manager that answers for a fact may hear of a change only after this view, so it is asked in the next frame.
 void IconBars::refreshSoon()
 {
     performWithDelay([this] { refresh(); }, 0, refreshTag);
@@ -193,8 +193,8 @@ void IconBars::arrange()
     keepRoomForMessages();
 }
 
-// Between the player's corner and the icons at the top, or below these when they leave too little; and below those that
-// stand in that corner.
+// Messages stand between the player's corner and the icons at the top, or below these icons where they leave too little
+// room. They also stand below the icons in that corner.
 void IconBars::keepRoomForMessages()
 {
     constexpr float leastWidth = 330;
@@ -218,13 +218,13 @@ void IconBars::keepMessagesBetween(float left, float right)
     keepRoomForMessages();
 }
 
-// With the button for more.
+// The width of the bottom row, with the button for more icons.
 float IconBars::rowWidth()
 {
     return float(standing_[IconBar::bottom].size() + 1) * wide;
 }
 
-// A button that hides icons calls the player in their place.
+// A button that hides icons has a red dot while one of them has.
 void IconBars::callForHidden()
 {
     const auto follow = [this](const char* name, Vec2 offset, bool hides, std::initializer_list<IconBar> bars) {

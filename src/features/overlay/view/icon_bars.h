@@ -17,7 +17,7 @@ public:
 
     // Whether a bar has any icon.
     bool has(IconBar bar) const { return !standing_.at(bar).empty(); }
-    // For those that stand below the first line of icons.
+    // Where messages stand below the first line of icons, they keep between these.
     void keepMessagesBetween(float left, float right);
     // After icons have come or gone.
     Signal<> changed;

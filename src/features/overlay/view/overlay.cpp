@@ -81,12 +81,12 @@ public:
     }
 
 private:
-    // The gift stands beside the icons at the left, and the hub's tracker below the one that it has there. In the hub
-    // the gift changes sides with the tracker. Messages stay between the two.
+    // The next target's gift stands beside the icons at the left, and the tracker at the right. In the hub the two
+    // change sides, and the tracker stands below the icon there. Messages stay between them.
     void makeRoom()
     {
         constexpr float halfGift = 50, arrow = 50; // the one that points at the tracker
-        View::onResize();                          // all are at home again
+        View::onResize();                          // puts them back to their places in the layout
         showEntries();
         Node &gift = part<Node>("target_gift"), &tracker = part<Node>("hub_tracker");
         const float icon = bars_->has(IconBar::left) ? 84 : 0;
@@ -136,7 +136,7 @@ private:
         fill("exp", lord.exp - begins, expAt(levels, lord.lv + 1) - begins);
     }
 
-    // A bar without a length is at its end.
+    // A bar without a length is full: the last level is reached.
     void fill(const char* name, std::int64_t amount, std::int64_t length)
     {
         auto& bar = part<QEProgressBar>(name);

@@ -124,7 +124,7 @@ constexpr auto wordsOf(StoryCue::Does)
     return std::array{"look", "talk", "tell", "speed", "assault", "boom", "shake", "to wall", "battle"};
 }
 
-// "stage1" and the like, and "siege".
+// What happens in a scene of the prologue: "stage1" and the like, and "siege" for the first attack.
 struct SequenceRow {
     static constexpr auto table = "story_sequence";
 

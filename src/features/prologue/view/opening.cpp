@@ -303,7 +303,7 @@ private:
     Sound sound_;
 };
 
-// The Bell rings again.
+// The film at the end of the story.
 class EndingView final : public OpeningView
 {
 public:

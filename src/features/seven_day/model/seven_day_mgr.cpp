@@ -28,7 +28,7 @@ SevenDayTaskMgr::SevenDayTaskMgr(Game& its)
           showRewards(game, {game.books.table<SevenDayTask>().at(order.rowKey()).reward});
       }, .refused = [this](auto& order, const ServerReply& reply) {
           showRefusal(game, reply.msg);
-          ask(order.flag); // it has counted otherwise
+          ask(order.flag); // the server has counted otherwise
       }}),
       getBoxReward(*this, {.done = [this](auto& box, auto&) { showRewards(game, {sevenDayBox(game.books, box).reward}); }}),
       snapSale(*this, {.done = [this](auto& order, auto&) {
@@ -49,7 +49,7 @@ const SevenDayEvent& SevenDayTaskMgr::event(int flag) const
     return flag == 1 ? static_cast<const SevenDayEvent&>(first_) : second_;
 }
 
-// The way in waits for one of them only.
+// The sign-in waits for one event only. If there are two, the other is asked for in the city.
 void SevenDayTaskMgr::onLogin(const LoginBlocks& login, Hold hold)
 {
     setTimes(1, readWire<SevenDayEvent>(login.block(FirstSevenDays::block), FirstSevenDays::block), login.time);
@@ -68,7 +68,7 @@ void SevenDayTaskMgr::ask(int flag, Hold waiting)
         setTimes(flag, event(flag), static_cast<double>(game.books.now()));
         followTime();
     };
-    // Until it has been told of, the event doesn't show.
+    // An event doesn't show before the server has told of it, so after a refusal it is asked for again.
     const auto refused = [this, flag] {
         game.timers.performWithDelay(
             *this,
@@ -102,7 +102,8 @@ std::int64_t SevenDayTaskMgr::secondsUntil(double moment) const
     return static_cast<std::int64_t>(std::floor(moment - game.serverTime.now()));
 }
 
-// All that time changes comes a whole number of days before the end of the tasks, or before the close.
+// Whatever time changes, it does so a whole number of days before the tasks end or the event closes. So this looks
+// again at the next such moment.
 void SevenDayTaskMgr::followTime()
 {
     double next = 0;

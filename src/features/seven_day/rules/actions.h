@@ -10,7 +10,7 @@ namespace vq::action
 
 inline constexpr AgreedRecord<SevenDayFlag, FirstSevenDays> viewFirstSevenDays{"SevenTaskAction.sevenTaskView"};
 inline constexpr AgreedRecord<SevenDayFlag, SecondSevenDays> viewSecondSevenDays{viewFirstSevenDays.name};
-// The client counts the day of a claim by what is claimed, the server by its clock.
+// Only the server checks by its clock whether the day has come. The client takes the day of what is claimed for today.
 inline constexpr Agreed<SevenDayOrder, SevenDayScore> claimSevenDayTask{
     "SevenTaskAction.getSevenTask", [](Ledger& me, const SevenDayOrder& order, const SevenDayScore& answer) {
         vq::claimSevenDayTask(me, order, order.date);

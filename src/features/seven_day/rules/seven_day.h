@@ -23,7 +23,7 @@ constexpr int firstDayOf(int flag)
 {
     return daysOfAnEvent * (flag - 1) + 1;
 }
-// Both by the seconds that are left: until it closes, and of its tasks.
+// Whether an event exists, by the seconds until it closes; and its day, by the seconds that are left for its tasks.
 bool bolAtvExist(std::int64_t close_time);
 int getAtvDay(int flag, std::int64_t reside_time);
 
@@ -67,7 +67,7 @@ struct SevenDayTask : SevenDayRow {
     bool onItsDayOnly() const { return task_type <= 2; }
     // The state at which it is done.
     std::int64_t goal() const;
-    // Of a condition that is a text, and its two numbers.
+    // The condition where it is a text, and where that holds two numbers.
     std::string conditionText() const;
     std::pair<int, int> conditionPair() const;
 
@@ -196,7 +196,8 @@ struct SevenDayScore {
     static void fields(auto& f) { f("score", &SevenDayScore::score, needed); }
 };
 
-// The state of a task that can be seen of the player: a level, a stage that is cleared. Nothing for one that counts.
+// The state of a task that the player's account shows: a level, a stage that is cleared. Nothing for a task that counts
+// what he does.
 std::optional<std::int64_t> measuredState(Ledger& me, const SevenDayTask& task);
 // Of two states the one with which he is farther: of two places the better one, where 0 is none.
 std::int64_t betterState(const SevenDayTask& task, std::int64_t a, std::int64_t b);

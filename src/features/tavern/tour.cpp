@@ -72,7 +72,7 @@ void diamonds(Visit& visit)
     visit.picture("ten");
 }
 
-// The lot can't be told whom to bring.
+// The reveal of one hero by itself, since nobody can choose whom a summon brings.
 void reveal(Visit& visit)
 {
     visit.wait(3);

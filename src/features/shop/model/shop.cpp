@@ -61,7 +61,8 @@ void ExchangeShop::buy(const ShopOffer& offer, int count)
     buy_(order);
 }
 
-// How he stood when he paid for it. The answer says how many the day has had, and may speak of a new day's first.
+// The state in which he paid for a refresh, as its price depends on how many he had today. The answer counts them with
+// this one, which may be the first of a new day.
 ShopDealings ExchangeShop::refreshedFrom(Ledger& me, const Value& answer) const
 {
     ShopDealings dealings = dealings_;

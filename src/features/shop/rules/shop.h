@@ -97,9 +97,9 @@ struct ShopWire {
     const char* buy;
     const char* refresh = nullptr;   // for its coins
     const char* renewal = nullptr;   // when the time is up, where that isn't `view`
-    const char* coins = nullptr;     // the field in which it says how many the player has,
-    const char* coinsLeft = nullptr; // and that of the answer to a purchase, which then tells the purchases, too
-    bool tellsGoods = false;         // and even what was given
+    const char* coins = nullptr;     // the field that says how many of them the player has
+    const char* coinsLeft = nullptr; // the same after a purchase; that answer then counts the purchases, too
+    bool tellsGoods = false;         // that answer even says what was given
     bool byItem = false;             // goods go by their item, not by their number
     int page = 0;                    // tells shops apart that share their actions
 
@@ -174,7 +174,7 @@ struct ShopReceipt {
     std::int64_t itemnum = 0;
     std::optional<int> buy_num; // purchases by now
 
-    // Or what was offered, where it says nothing.
+    // What was given; where the answer doesn't say that, what was offered.
     Items goods(const ShopOffer& offer, int count) const;
 
     static void fields(auto& f)

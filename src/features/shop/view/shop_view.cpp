@@ -110,7 +110,7 @@ void ShopView::standBeside(const std::string& path)
 
 void ShopView::showPurse(ListRow& purse, const std::string& coin)
 {
-    constexpr float beside = 98, alone = 240; // another purse
+    constexpr float beside = 98, alone = 240; // the width of a coin's name, beside another purse and without one
     purse.label("coin").setString("item_name_" + coin).shrink(row().purses().size() > 1 ? beside : alone);
     purse.part<QEIcons>("icon").show({.id = coin});
     bindHeld(game, purse, coin, [this, &purse](std::int64_t held) {
@@ -198,7 +198,8 @@ void ShopView::askForRefresh(const ShopRefresh& refresh)
         return shop_->refresh();
     if (!checkPrice(*this, game, refresh.price))
         return;
-    // It would throw away what stands there now, and a new day has a new price.
+    // The question is about the goods that stand there now, which a refresh throws away, and about today's price. When
+    // one of these changes, it ends.
     const auto offer = [this] {
         const auto& now = shop_->shelf->refresh;
         if (!now || now->price.empty())

@@ -55,7 +55,7 @@ StoreShop<Goods>::StoreShop(MgrBase& manager, std::function<void(const StoreBoug
                              [this](auto&, auto& told) {
                                  const std::int64_t end = endOf(goods_);
                                  goods_ = told;
-                                 if (endOf(goods_) == 0) // it stays
+                                 if (endOf(goods_) == 0) // not told, so it stays as it was
                                      endOf(goods_) = end;
                                  place();
                              }}),

@@ -28,7 +28,7 @@ public:
     // Tells the guild of one.
     void callFor(const SurpriseBox& box) const;
 
-    // One was won in a battle, and the scene is to show it. Empty afterwards.
+    // Gives the box that was won in the last battle to the scene that shows it, and only once.
     std::optional<SurpriseBox> takeWon();
     Signal<> due;
 

@@ -107,8 +107,8 @@ void TaskMgr::watch()
         game.events.addTaskListener(*this, name, [this](const TaskEvent&) { askWhetherDone(3); });
 }
 
-// A building is finished without a request, and only a reply brings a task's state. The two clocks may differ a little,
-// so what isn't done yet may be so in a moment, here as there.
+// A building is finished without a request, but only a reply tells that its task is done. So when a task seems done,
+// any request is sent. That is tried several times, since the server's clock and ours may differ a little.
 void TaskMgr::askWhetherDone(int tries)
 {
     const bool seemsDone = std::ranges::any_of(story, [this](const auto& it) {
@@ -239,7 +239,7 @@ void TaskMgr::accepted(const std::string& id)
 {
     follow();
     game.tracking.beginTask(id);
-    // A server may see to it that whoever is sent to harvest finds something there.
+    // For a lord who is sent to harvest, a server may have put something there. So the city is asked for anew.
     if (const StoryRow* row = storyRow(game.device.tables, id); row && row->asks() == StoryType::harvest)
         game.get<CityMgr>().refresh();
     if (getTaskAtt(id) == TaskKind::main && taskNumber(id) == MainTask::castle)

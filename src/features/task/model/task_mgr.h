@@ -112,7 +112,7 @@ private:
     const Request<action::handInTask> handIn_;
     TaskStates seen_;  // as the bus has heard of them
     TaskStates early_; // told before the player's data was there
-    int lvBefore_ = 0; // the last reward, as his power
+    int lvBefore_ = 0; // the lord's level before the last reward; below, his power
     std::int64_t swordBefore_ = 0;
     bool signedIn_ = false;
 };

@@ -20,7 +20,7 @@ using Key = const std::string&;
 
 constexpr auto anyBuilding = "build";
 
-// One that is still being built has none.
+// A level that is still being built doesn't count.
 Levels buildings(Ledger& me, Key kind)
 {
     const Town town = townOf(me);

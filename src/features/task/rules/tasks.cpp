@@ -32,7 +32,7 @@ int highestNumber(const auto& held)
     return highest;
 }
 
-// Of a story task's currencies the client hears through the reply.
+// The client leaves out a story task's currencies, whose ids are single letters: the reply tells how many he has now.
 void grantStoryReward(Ledger& me, Items reward)
 {
     if (!me.decides())

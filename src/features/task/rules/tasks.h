@@ -21,7 +21,7 @@ inline constexpr int firstEquipment = 170;
 inline constexpr int noviceReward = 171;
 inline constexpr int lastOfTutorial = 172;
 inline constexpr int castle = 203;       // it is done by way of the first growth tasks
-inline constexpr int lastOfStory = 2000; // it gives the people their sleep back
+inline constexpr int lastOfStory = 2000; // after it the people of the hub greet the lord with other words
 }
 
 // She is at the lord's side wherever he goes, so nobody has to walk to her.

@@ -56,7 +56,7 @@ const char* SummonMgr::obstacleTo(SummonType type) const
     const SummonPrice& price = priceOf(game.device.tables, type);
     if (!game.user.checkItem(price.cost_type, price.cost_num))
         return "msg_code_3";
-    // A single one is the server's to refuse.
+    // A single summon is left to the server, which may refuse it.
     return type == SummonType::TEN && getCurSummonNum() < drawsOf(type) ? "pub_tips7" : nullptr;
 }
 

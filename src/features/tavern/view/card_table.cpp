@@ -122,7 +122,7 @@ private:
 CardTable::CardTable(Game& game, const std::vector<Prize>& prizes, bool top, Vec2 source, std::function<void()> done)
     : game_(game), done_(std::move(done))
 {
-    // Gold throws its cards all at once; diamonds deal them.
+    // The cards for gold come nearly all at once, those for diamonds one after the other.
     const double interval = top ? 0.22 : 0.03;
     const float scale = prizes.size() == 1 ? 1.3f : 1;
     Node& light = add<Node>();

@@ -67,7 +67,7 @@ public:
     }
 
 protected:
-    // While the guide leads, the way goes on in the city.
+    // While the guide leads, the tavern closes with this view: the next step is in the city.
     bool onCloseView() override
     {
         if (BaseView* tavern = game.scenes.getScene()->views.get(summonView); tavern && game.get<CitySigns>().guided)

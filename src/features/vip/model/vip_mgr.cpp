@@ -50,7 +50,8 @@ VipMgr::VipMgr(Game& its)
 
 void VipMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
-    // What the city has told of its pool may be old: since then it has filled at the speed of this time.
+    // The time is written without `takeOverTime`, which would first fill the city's pool at the speed that holds
+    // without VIP time. But since the server told of the city, the pool has filled at the speed of this time.
     const auto left = readWire<VipTime>(blocks.block(VipTime::block));
     game.books.change([&](Ledger& me) { me.mine<Vip>().until = me.now() + left.vip_time; });
     initSVip();
@@ -66,12 +67,12 @@ void VipMgr::followTime(std::int64_t until)
             me.mine<Vip>().until = 0;
         });
     });
-    // Draws come and go with it, and only the server counts them.
+    // Draws come and go with VIP time, and only the server counts them.
     if (std::exchange(runs_, end > game.serverTime.now()) != runs_)
         requestVipGiftData();
 }
 
-// The next one that is gone is gone for its dot, too.
+// Asks anew when the next gift's time is over, so that its red dot goes, too.
 void VipMgr::followGifts()
 {
     std::int64_t next = 0;

@@ -226,7 +226,7 @@ void takeOverGifts(Ledger& me, const VipGiftsTold& told)
     Vip& vip = me.mine<Vip>();
     vip.lotteryNum = told.last_lotteryNum;
     for (const auto& [level, gift] : told.list) {
-        // One that waits has no end when nothing is left of its time.
+        // Where 0 seconds are left for a gift that waits, it can be claimed for ever.
         const bool ends = gift.last_time && (*gift.last_time > 0 || gift.fn != int(VipGiftState::NOR));
         vip.gifts.set(level, {.fn = gift.fn, .until = ends ? std::optional(me.now() + *gift.last_time) : std::nullopt});
     }

@@ -95,8 +95,8 @@ struct SvipLevel {
 
     // How it helps with forging sockets.
     struct Effect {
-        int success_lv = 0; // up to here nothing fails
-        int Bottom_lv = 0;  // and below here nothing falls
+        int success_lv = 0; // forging up to this level never fails
+        int Bottom_lv = 0;  // and no failure takes the sockets below this one
 
         static void fields(auto& f)
         {
@@ -241,12 +241,13 @@ struct VipGiftContent {
     static void fields(auto& f) { f("item_list", &VipGiftContent::item_list, within(0, mostOfAnything)); }
 };
 
-// Whether the gift can be claimed, as far as VIP time doesn't matter.
+// Whether the gift waits for him. To claim it, he needs VIP time besides.
 bool isWaiting(const VipGift& gift, std::int64_t now);
 bool bolCanGetVipGiftReward(const Vip& vip, std::int64_t now);
 void takeVipGift(Ledger& me, const OfLevel& of, const VipGiftContent& its);
 
-// One that nothing is known of can be received, too.
+// Whether the reward of a level that he has reached wasn't taken yet. One that the server hasn't told of counts as not
+// taken.
 bool isSvipRewardWaiting(const Vip& vip, int level);
 bool bolCanGetSvipReward(const Vip& vip);
 void takeSvipReward(Ledger& me, const OfLevel& of, const Claimed& its);

@@ -121,7 +121,8 @@ public:
         kind_ = args.as<LotteryKind>();
         if (cards_.empty())
             askForCards();
-        // Each day has its own nine. Who has them covered already has them laid out anew.
+        // Each day has its own nine cards. They are laid out anew even if he has had the old ones shuffled, but not
+        // once he has drawn.
         game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
             if (state_ != State::drawn)
                 askForCards();
@@ -207,7 +208,7 @@ private:
         if (state_ != State::covered)
             return;
         state_ = State::drawn;
-        // It also ends when no answer comes.
+        // `drawing` also ends when no answer comes.
         vips_.getVipLotteryItem(kind_, *this, [this, place, drawing = drawing_.take()](const VipGiftContent& won) {
             reveal(cards_[place], won.item_list, drawing);
         });

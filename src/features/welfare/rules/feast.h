@@ -41,7 +41,7 @@ struct FeastHour {
 };
 FeastHour feastAt(const FeastTimes& times, std::int64_t now);
 
-// What the client's records make of a meal.
+// What a meal changes in the client's records.
 struct FeastAnswer {
     FeastTimes daily_stamina_time;
     static void fields(auto& f) { f("daily_stamina_time", &FeastAnswer::daily_stamina_time); }

@@ -85,7 +85,7 @@ std::vector<ActivityStep> onlineSteps(const Welfare& all)
 
 std::vector<ActivityStep> dailySteps(const Welfare& all)
 {
-    constexpr int daysInARow = 7; // then a new row begins, and the server's own word stands
+    constexpr int daysInARow = 7; // after the last one the server begins a new row, and what it says of each day counts
     std::vector<ActivityStep> steps;
     const auto& rewards = all.seven_day;
     for (const auto& [day, reward] : rewards.list) {

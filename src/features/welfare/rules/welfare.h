@@ -10,7 +10,7 @@
 namespace vq
 {
 
-// How the reply says that a reward stands. The one for a level is taken at 2, too.
+// How the reply says that a reward stands. For a level's reward, 2 also means that it was taken.
 namespace WelfareCode
 {
 inline constexpr int locked = 0, ready = 1, next = 2, taken = 3;
@@ -26,7 +26,7 @@ struct InTurn {
     BindableArray<Reward, int> list;
 
     void follow(std::int64_t now);
-    // The time has come.
+    // Opens the next reward, whose time has come.
     void open();
     void take(int index, std::int64_t untilNext, std::int64_t now);
 
@@ -176,7 +176,7 @@ struct WelfareTaken {
         f("id", &WelfareTaken::id, unread);
     }
 };
-// What the client's records make of a success.
+// What a claim changes in the client's records.
 void takeWelfare(Ledger& me, const WelfareOrder& order, const WelfareTaken& got);
 // He has reached a level: its reward opens, and those below it.
 void openGrowth(Ledger& me, int level);

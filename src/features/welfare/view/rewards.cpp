@@ -39,7 +39,7 @@ public:
     }
 
 private:
-    // One answer changes many things.
+    // One answer changes several things that the page shows, so it waits for the next frame and shows them once.
     void changed()
     {
         constexpr int refreshTag = 1;

@@ -7,7 +7,7 @@
 
 thread_local std::size_t vq::allocations = 0;
 
-// Measured is what the program does, with memory as it has it.
+// The benchmarks set the allocator as the program does.
 [[maybe_unused]] static const bool isLikeTheProgram = (vq::keepMemoryForPictures(), true);
 
 // The compiler takes our own pair for a mismatch once it has inlined one half.

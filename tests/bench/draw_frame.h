@@ -6,8 +6,8 @@
 namespace vq
 {
 
-// As on a phone's chip: without the pixels, on which a software driver would spend the frame. `handedOver` is called
-// when only the driver has still to do something.
+// Draws a frame without its pixels: a phone's chip fills them, but here a software driver would spend the whole frame
+// on them. `handedOver` is called when the program has done its part and only the driver has still to do something.
 template <class Step = void (*)()>
 void drawFrame(
     Window& window, Stage& stage, Step handedOver = [] {})

@@ -160,7 +160,7 @@ TEST_F(TimersTest, delayedCallsComeOnceInOrderUnlessTheirOwnerEnds)
     Timers others(clock);
     auto last = std::make_shared<Owner>();
     others.performWithDelay(
-        *last, [last] {}, 9); // which goes with the step
+        *last, [last] {}, 9); // the step keeps its own owner until the timers go
 }
 
 TEST(ServerTime, runsOnFromTheLastReply)

@@ -346,7 +346,7 @@ TEST(Battle, aCampThatComesAsAMapJoinsByPlace)
     EXPECT_EQ(verification(frozenTables(), start), verification(frozenTables(), list));
 }
 
-// So do servers whose language can't tell them apart.
+// Writes numbers as texts, as servers do whose language doesn't tell the two apart.
 static Value withTextsForNumbers(Value value)
 {
     if (value.is_number())

@@ -42,7 +42,7 @@ private:
     // What he remembers of a target.
     struct Memory {
         int tries = 0;
-        double beyond = 0; // the lure of what it brings within reach
+        double beyond = 0; // the lure of the targets that it leads to
         double lure() const;
     };
 

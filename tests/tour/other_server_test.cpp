@@ -322,7 +322,7 @@ TEST_F(OtherServer, whatLastsStaysWhenAnAnswerTellsNothingOfIt)
     expectPeace();
 }
 
-// A guild doesn't: he may have been put out without having heard of it.
+// Here an empty answer counts: he may have been put out of his guild without having heard of it.
 TEST_F(OtherServer, whoHasNoGuildMayBeToldSoWithNothing)
 {
     auto& guild = game->get<GuildMgr>();

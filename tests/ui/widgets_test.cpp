@@ -72,7 +72,7 @@ TEST_F(WidgetTest, APressCountsOnlyWhereItBeganAndEnds)
     stage.touchCancelled(1);
     EXPECT_EQ(heard, "");
 
-    // What counts as a little beside it doesn't where another one is.
+    // A tap a little beside a button still presses it, but not where another button is.
     auto& neighbour = scene.add<QEButton>();
     neighbour.anchor(0, 0).size(100, 50).pos(102, 0);
     neighbour.onClicked([&] { heard += "neighbour "; });

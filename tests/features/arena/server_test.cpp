@@ -120,7 +120,7 @@ TEST(ArenaServer, EachEveningThePlacesArePaidForByLetter)
     EXPECT_GT(*lord.look().rank_time, secondsADay - 60);
 }
 
-// What nobody has seen is fought when somebody asks for it, and ends as everybody has read.
+// The lords' battles are fought only when somebody watches them. They have to end as the journal has told before.
 TEST(ArenaServer, TheLordsClimbMeanwhileAndTheirBattlesCanBeWatched)
 {
     TestServer server;

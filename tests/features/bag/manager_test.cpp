@@ -77,7 +77,7 @@ TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
              bag().buyItems({.item = Items{{"FS2", 5}}});
          }},
     };
-    // Some then look how things stand.
+    // After a refusal some managers ask how things stand, so there may be more than one request.
     const auto refuse = [this](const char* answer) {
         while (http->waiting() > 0)
             http->answer(answer);

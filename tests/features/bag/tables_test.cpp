@@ -60,7 +60,8 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
     const std::set<std::string> single = {"need_item", "item_id", "item", "advance_eq_id"};
     const std::set<std::string> maps = {"item_sell",   "item_purchase", "resolve",   "reward",
                                         "reward_list", "item_list",     "need_item", "item"};
-    // What stands for any gem leads to where they are sold, and nobody could open it.
+    // The item that stands for any gem only leads to where gems are sold. Nobody could open it, so no table may give
+    // it.
     const auto checkGift = [&](const std::string& id, const std::string& place) {
         const ItemKind* kind = items.find(id);
         if (kind && kind->type == ItemType::GEM_BOX && !kind->useable)

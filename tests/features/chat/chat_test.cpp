@@ -138,7 +138,8 @@ TEST(Chat, newsWaitsUntilNoWindowIsOpen)
     EXPECT_FALSE(visit.find("marquee/bar")) << "that is no news any more";
 }
 
-// Whatever a server tells to whom. Of all news only the horns of a war are for members, and for each of them.
+// Whatever a server announces: the call to a guild war is shown to every member of a guild and to nobody else, and all
+// other news to everybody.
 TEST(Chat, nobodyIsCalledToWhatIsClosedToHim)
 {
     const auto announce = [](Visit& visit, SYSTEM_MSG_TYPE type) {

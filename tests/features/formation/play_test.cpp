@@ -56,7 +56,7 @@ TEST_F(Formation, DragsAreSavedOnlyWhenThePlayerSaysSo)
     dragTeam(visit, "slot6", "heroes");
     visit.tap("heroes/H2");
     dragTeam(visit, "heroes/H3", "slot7");
-    visit.tapAt(visit.part("slot7").worldBounds().centre()); // the board answers for it
+    visit.tapAt(visit.part("slot7").worldBounds().centre()); // the board takes the touches of its slots
     visit.tap("row2");
     visit.tap("frame_close");
     visit.tapTab("3");

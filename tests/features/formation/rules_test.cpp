@@ -181,7 +181,8 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
     EXPECT_GT(analyse(tables, start, boundless, seen).h_total_damage, 0);
     EXPECT_EQ(analyse(tables, start, {}, seen, enemyCamp).camps[0].teams.at(0).soldier_id, "S2");
 
-    // A duel costs nobody anything, and both sides count as they were seen. Elsewhere his own get up again unless told.
+    // The losses count as the battle has shown them if the answer tells of none at all, and after a duel, which costs
+    // nobody anything. Else his own soldiers have fallen only where the answer says so.
     seen.camps[0][2].soldierDead = 4;
     const std::pair<const char*, int> told[] = {{R"({})", 4},
                                                 {R"({"pk_type": 3, "soldier_dead_array": {"1": {}, "2": {}}})", 4},

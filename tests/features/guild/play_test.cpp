@@ -52,7 +52,7 @@ TEST(GuildPlaying, theLeaderLetsAnotherPlayerInCarriesHimToAPostAndRemovesHim)
 {
     Visit visit("guildLeader");
     auto& guild = visit.get<GuildMgr>();
-    TestPlayer other(visit.server(), "guildFounder"); // older ones would age the world
+    TestPlayer other(visit.server(), "guildFounder"); // an older account would make the whole world older
     visit.tap("union");
     guild.setWait({1});
     visit.wait();
@@ -247,7 +247,7 @@ TEST_P(Goddess, helpsWithWhatHasMovedAndOnlyWhileHeHasAGuild)
     EXPECT_EQ(asked()[1].idu, 82);
     visit.checkBooks();
 
-    // What he has asked for one job is none of the next one's in that building.
+    // Help that he has asked for with one job doesn't count for the next job in that building.
     CityMgr& city = visit.get<CityMgr>();
     const auto raiseEarly = [&] {
         city.finishNow(city.town().job(JobKind::build, 82).value(), helps);

@@ -29,7 +29,7 @@ struct Islander : TestPlayer {
     Value view() { return ask("IslandView")["info"]; }
     Value point(const std::string& id) { return view()["builds"].value(id, Value()); }
     Value spy(const std::string& id) { return ask("IslandSpy", {{"b_id", id}, {"type", "2"}})["info"]; }
-    // As he came in.
+    // How much of a currency he had at his sign-in.
     std::int64_t purse(const char* letter) const { return info["user_info"]["score"][letter]; }
     void pass(std::int64_t seconds) { call("TestAction.pass", {{"seconds", std::to_string(seconds)}}); }
 

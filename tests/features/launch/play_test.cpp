@@ -106,7 +106,7 @@ TEST(LaunchPlay, AMonthCardIsDrawnOnceADay)
     EXPECT_FALSE(waits("rwd_com_month_card_2"));
     visit.checkBooks();
 
-    // Its last share goes with it.
+    // When the card has run out, its last share can't be claimed any more.
     visit.comeBack(26 * secondsADay);
     visit.wait(1);
     EXPECT_TRUE(waits("rwd_com_month_card_1"));

@@ -374,7 +374,7 @@ TEST_F(WayInTest, aServerThatStopsAndComesBackNeedsNoNewProgram)
     signIn();
     ASSERT_TRUE(arrives());
 
-    // Who does nothing meanwhile doesn't even notice.
+    // A player who asks for nothing while the server is away isn't disturbed.
     const auto connected = [this] {
         return player->game().broadcast.getState() == SocketBase::State::alreadyConnected;
     };
@@ -389,7 +389,7 @@ TEST_F(WayInTest, aServerThatStopsAndComesBackNeedsNoNewProgram)
     ASSERT_TRUE(playUntil([&] { return data.getData("1", "state") == true; }));
     EXPECT_EQ(told, "");
 
-    // Who does hears of it once, and comes in again later.
+    // A player who does ask for something is told once, and comes in again when the server is back.
     server.reset();
     player->game().get<LoginMgr>().getServerInfo();
     ASSERT_TRUE(playUntil([this] { return !told.empty(); }));
@@ -433,7 +433,8 @@ TEST_F(WayInTest, whoWasAwayForLongStartsAnew)
         start(address(server));
         signIn();
         ASSERT_TRUE(arrives());
-        // A phone tells of both only when the player is back, a machine that slept of neither.
+        // Only when the player is back does a phone tell that he left and has come back. A machine that slept tells of
+        // neither.
         if (!asleep) {
             device->window->inFront.raise(false);
             device->window->inFront.raise(true);

@@ -36,9 +36,9 @@ public:
     {
         act(what, [&](Owner& owner, Then then) { action(asked, owner, [then](const Answer&) { then(); }); });
     }
-    // For what tells nobody of its success: it has to show.
+    // For a deed that tells nobody of its success: `shows` finds out whether it has worked.
     void act(const std::string& what, FunctionRef<void()> start, FunctionRef<bool()> shows);
-    // Lets time pass, a deed's worth at least.
+    // Lets time pass until this holds, and at least as long as a deed takes.
     void await(const std::string& what, FunctionRef<bool()> holds);
 
     std::map<std::string, int> deeds; // how often he has done each thing today, by its first word
@@ -93,7 +93,7 @@ void joinWar(Traveller& lord, double latest);
 bool duel(Traveller& lord, const std::string& deed, const std::string& place, FunctionRef<void()> challenge);
 // The same for a battle that needs no screen before it; he lines up as his defeats there have taught him.
 bool fight(Traveller& lord, const std::string& deed, const std::string& place, BattleRequest request);
-// A formation screen on which he has made up his mind already.
+// A formation screen that lines his heroes up by itself and begins the battle at once.
 std::unique_ptr<BaseView> makeHastyFormation(Traveller& lord, Game& game);
 
 // The heroes whom he takes into battle, the strongest first, and so many more.

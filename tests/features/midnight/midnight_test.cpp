@@ -89,7 +89,7 @@ struct Night {
 struct Midnight : testing::TestWithParam<Guest>, Night {
     Midnight() : Night(GetParam().account) {}
 
-    // By the paths of the windows, those behind others too. News of a raid comes when it comes.
+    // By the paths of the windows, those behind others too. News of a raid is left out, since it can come at any time.
     std::map<std::string, Words> words()
     {
         std::map<std::string, Words> all;

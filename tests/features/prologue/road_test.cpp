@@ -118,7 +118,7 @@ TEST(NewAccount, aRefusedBattleLeadsToTheChoiceWhichKeepsHisPick)
     EXPECT_EQ(lordOf(visit), 2001);
 }
 
-// Every ten seconds for six. What he waits for gets through when there is a network again.
+// Of every ten seconds, six are without a network. What he waits for gets through in the others.
 TEST(NewAccount, gapsInTheNetworkEndNoOpening)
 {
     Visit visit({.firstHour = true});

@@ -131,7 +131,7 @@ TEST(ShopRules, OneSideReadsWhatTheOtherTellsInEveryFormThatShopsHave)
         for (const ShopOffer& offer : shelf.offers)
             if (offer.left() == 0)
                 sold += offer.id + " ";
-        // Whoever goes by the item means all that are sold of it.
+        // Where a purchase is told by its item, all goods that sell this item count as bought.
         EXPECT_EQ(sold.substr(0, 2), "5 ");
         EXPECT_EQ(shelf.offers.size(), wire.byItem ? 89u : 3u);
         EXPECT_FALSE(sold.starts_with("1 ") || sold.find("7 ") == 2);

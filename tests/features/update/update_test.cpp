@@ -244,7 +244,7 @@ TEST(ReleaseTest, aFileThatTheDiskDoesntKeepIsFetchedAnew)
 {
     const TempFolder folder;
     folder.write("right", "a");
-    std::filesystem::create_symlink("/dev/null", folder / "lost"); // which can't be settled
+    std::filesystem::create_symlink("/dev/null", folder / "lost"); // whose bytes can't be forced to a disk
     EXPECT_ANY_THROW(settle(folder.path()));
     EXPECT_FALSE(std::filesystem::is_symlink(folder / "lost"));
     EXPECT_NO_THROW(settle(folder.path()));

@@ -212,7 +212,7 @@ TEST_F(VipVisit, whoHasBoughtHisFillIsLedToMoreVip)
     visit.wait(3);
     visit.game().routes.accessRoute(7, {{"item", "PW2"}});
     visit.wait();
-    EXPECT_TRUE(visit.findText("VIP_tips5")); // his level allows more, and sleeps
+    EXPECT_TRUE(visit.findText("VIP_tips5")); // his level would allow more while VIP time runs
     visit.tap("btn_msgbox_confirm", 2);
     EXPECT_TRUE(visit.views().get("app.vip.view.VipEntryView"));
 }

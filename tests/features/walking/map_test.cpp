@@ -135,7 +135,7 @@ TEST_F(Yard, anObjectTakesItsTapsAndNamesAFreeCell)
     visit.drag(chest, chest + Vec2{12, 0});
     EXPECT_THAT(tapped, ElementsAre(10001));
     EXPECT_EQ(map.getLordActor()->getGridPos(), (Cell{17, 13}));
-    // The map itself forgives more.
+    // On the map itself a finger may stray further, and it is still a tap.
     visit.drag({300, 100}, {315, 100});
     EXPECT_NE(map.getLordActor()->getGridPos(), (Cell{17, 13}));
 

@@ -101,7 +101,7 @@ std::int64_t stateAfter(Ledger& me, const SevenDayTask& task, std::int64_t state
         return state;
     if (!counts(task, happened))
         return state;
-    // A sweep of several battles always counts as ten of them, but for tasks that ask for wins only as many as it had.
+    // A long sweep counts as ten battles, but brings a task that asks for wins only as many as it had.
     const Value wins = happened.payload("num");
     return state + (task.task_ck_type != happened.type && wins.is_number() ? wins.get<std::int64_t>() : happened.num);
 }

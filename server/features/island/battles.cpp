@@ -86,6 +86,7 @@ void settle(Call& call, const Fight& fight, BattleServerResult& result)
         record.res[IslandLogRecord::medals] = medals;
     }
     enterJournals(call, record, fight, result.soldier_dead_array);
+    tellSurvivors(fight, result);
     if (!foe.empty() && !isInvented(foe))
         call.as(foe, [&, attacker = call.uid()](Call& loser) {
             sufferAttack(loser, attacker, isGold(loser, id) ? "" : id, fight, result.item_list);

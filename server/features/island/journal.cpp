@@ -89,6 +89,8 @@ std::string enterJournals(Call& call, IslandLogRecord record, Fight fight, const
     addLosses(record.offensive, fight, ownCamp, losses);
     addLosses(record.defensive, fight, enemyCamp, losses);
     fight.start["soldier_dead_array"] = {{"1", toldOf(record.offensive)}, {"2", toldOf(record.defensive)}};
+    fight.start["lord"]["1"]["medal"] = record.offensive.medal;
+    fight.start["lord"]["2"]["medal"] = record.defensive.medal;
     const std::string attacker = record.offensive.uid, defender = record.defensive.uid;
     record.pk_key = storeBattle(call, fight,
                                 freeKey(plays(attacker) ? call.of<IslandJournal>(attacker).attacks
@@ -98,6 +100,16 @@ std::string enterJournals(Call& call, IslandLogRecord record, Fight fight, const
     if (plays(defender))
         enter(call.of<IslandJournal>(defender).defences, record);
     return record.pk_key;
+}
+
+void tellSurvivors(const Fight& fight, BattleServerResult& result)
+{
+    auto &own = result.soldier_dead_array[ownCamp], &others = result.soldier_dead_array[enemyCamp];
+    for (int slot = 1; slot <= formationSlots; ++slot) {
+        own.try_emplace(slot);
+        TeamLosses& lost = others[slot];
+        lost.hurt = fight.statistics.camps[1][std::size_t(slot)].soldierDead.value_or(0) - lost.dead;
+    }
 }
 
 void enterRefresh(Call& call, const std::string& point)

@@ -53,6 +53,9 @@ IslandLogRecord recordOf(Call& call, const Fight& fight, const std::string& plac
 // sides need no more than sideOf tells, their losses are added here. Invented lords keep no journal.
 std::string enterJournals(Call& call, IslandLogRecord record, Fight fight,
                           const ByCampAndSlot<TeamLosses>& losses = {});
+// The attacker's report takes all for dead of whom it is told nothing. So it is told who gets up again: whoever falls
+// in defence, and his own but for the losses that the result has already.
+void tellSurvivors(const Fight& fight, BattleServerResult& result);
 // A point of the player's that has just got a new holder, without a battle.
 void enterRefresh(Call& call, const std::string& point);
 

@@ -96,6 +96,7 @@ void settleVengeance(Call& call, const Fight& fight, BattleServerResult& result)
         record.res[IslandLogRecord::medals] = medals;
     }
     enterJournals(call, record, fight, result.soldier_dead_array);
+    tellSurvivors(fight, result);
     if (!isInvented(raider))
         call.as(raider,
                 [&, avenger = call.uid()](Call& his) { sufferAttack(his, avenger, "", fight, result.item_list); });

@@ -209,10 +209,11 @@ void WarField::bless(const std::string& uid, const std::string& id)
     const WarBuff& buff = call.table<WarBuff>().at(id);
     settle(warrior);
     warrior.health = std::min(1.0, warrior.health + buff.of("heal"));
-    // It doesn't wear before the exits open. One more adds its time to what was saved up by then.
+    // None wears before the exits open. Each pair of boots adds its time, or one that he finds would shorten those that
+    // he has bought. Any other blessing begins anew.
     std::int64_t& until = warrior.blessings[id];
-    const std::int64_t lasts = std::max(1, buff.d_time), opens = war.start + warCampTime;
-    until = (until > now_ + lasts ? until : std::max(now_, opens)) + lasts;
+    const std::int64_t from = std::max(now_, war.start + warCampTime);
+    until = (id == boughtBlessing ? std::max(until, from) : from) + std::max(1, buff.d_time);
     timeWay(warrior);
     tellState(uid, {.addBuff = {{id}}});
 }

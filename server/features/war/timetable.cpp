@@ -319,7 +319,10 @@ WarRoster showRoster(Call& call, const NoParams&, WarHost& host)
         const Lord& lord = call.of<Lord>(uid);
         WarMember& member = told.member[uid];
         member.name = lord.name, member.head = lord.head, member.img = lord.img;
-        member.online = call.now() - lastSeen(call, uid) < stillThere;
+        // Whoever rides on the field is there, also when nobody plays him.
+        const auto warrior = war.warriors.find(uid);
+        const bool rides = warrior != war.warriors.end() && warrior->second.isHere;
+        member.online = rides || call.now() - lastSeen(call, uid) < stillThere;
     }
     return told;
 }

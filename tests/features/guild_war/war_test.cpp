@@ -123,6 +123,9 @@ TEST_F(Wars, AFirstWarComesWithinMinutesAndGoesOnByItself)
     pass(301);
     EXPECT_EQ(view(leader)["time_part"], 5);
     EXPECT_EQ(leader.call("GroupResAction.checkLogin")["msg"], "success");
+    const Value roster = leader.call("GroupResAction.checkWarriors")["info"];
+    for (const auto& [uid, place] : roster["warrios"].items())
+        EXPECT_EQ(roster["member"][uid]["online"], 1) << "who rides beside him is there: " << uid;
     pass(900);
     const Value standings = leader.call("GroupResAction.ranking")["info"];
     int withPoints = 0;
@@ -227,30 +230,32 @@ TEST_F(Wars, WhoseGuildHasGoneIsPaidThoughAnotherWarEndsInTheSameSecond)
         EXPECT_GE(prizeOf(*player)["UWC"], 30);
 }
 
-TEST_F(Wars, BootsBoughtInTheCampWearOnlyOutside)
+TEST_F(Wars, EachPairOfBootsLastsAMinuteThatBeginsOutsideTheCamp)
 {
     // Seconds for which they last, from the opening of the exits on and from now on.
     std::int64_t outside = 0, fromNow = 0;
-    const auto buy = [&] {
+    const auto bless = [&](const char* id) {
         within(leader, [&](Call& call, War& war) {
             WarField field(call, war, *host);
-            field.bless(call.uid(), boughtBlessing);
-            const std::int64_t until = field.of(call.uid()).blessings.at(boughtBlessing);
+            field.bless(call.uid(), id);
+            const std::int64_t until = field.of(call.uid()).blessings.at(id);
             outside = until - war.start - warCampTime, fromNow = until - field.now();
         });
     };
     pass(301);
     for (const int pairs : {1, 2}) {
-        buy();
+        bless(boughtBlessing);
         EXPECT_EQ(outside, 60 * pairs);
     }
     pass(warCampTime + 10);
-    buy();
+    bless(boughtBlessing);
     EXPECT_EQ(outside, 180) << "nor is one lost that is bought before those are worn out";
     pass(200);
-    for (int pair = 0; pair < 2; ++pair) {
-        buy();
-        EXPECT_EQ(fromNow, 60);
+    for (const int pairs : {1, 2}) {
+        bless(boughtBlessing);
+        EXPECT_EQ(fromNow, 60 * pairs);
+        bless("BF_251");
+        EXPECT_EQ(fromNow, 60) << "any other blessing begins anew";
     }
 }
 

@@ -178,14 +178,19 @@ TEST(Islands, TheJournalCountsWhomTheAttackHasCost)
         EXPECT_EQ(sumOf(told["1"]), sumOf(entry["offensive"]["d_soldier"]));
         EXPECT_EQ(sumOf(told["2"]), sumOf(entry["defensive"]["d_soldier"]));
         EXPECT_EQ(told["1"].size(), 9u) << "of whom nothing is told would count as dead";
+        Value& lords = again["info"]["pk_data"]["lord"];
+        EXPECT_EQ(lords["1"]["medal"], entry["offensive"]["medal"]);
+        EXPECT_EQ(lords["2"]["medal"], entry["defensive"]["medal"]);
     };
     int dead = 0;
     for (int battles = 1; battles <= 5; ++battles) {
         const Value result = lord.fight("IS_G01")["info"];
         const Value journal = lord.ask("IslandLog", {{"page", "1"}, {"type", "2"}})["info"]["island_log"];
+        const Value& entry = journal[std::to_string(battles)];
         const auto cost = sumOf(result["soldier_dead_array"]["1"]);
-        EXPECT_EQ(sumOf(journal[std::to_string(battles)]["offensive"]["d_soldier"]), cost);
-        expectSameAgain(lord, journal[std::to_string(battles)]);
+        EXPECT_EQ(sumOf(entry["offensive"]["d_soldier"]), cost);
+        EXPECT_EQ(sumOf(entry["defensive"]["d_soldier"]), sumOf(result["soldier_dead_array"]["2"]));
+        expectSameAgain(lord, entry);
         dead += cost.first;
         lord.pass(4 * 3600);
     }
@@ -196,6 +201,17 @@ TEST(Islands, TheJournalCountsWhomTheAttackHasCost)
     ASSERT_FALSE(raids.empty());
     for (const Value& raid : raids)
         expectSameAgain(raided, raid);
+
+    const auto lost = std::ranges::find_if(raids, [](const Value& it) { return it["win"] == 1; });
+    ASSERT_NE(lost, raids.end());
+    const Value revenge = raided.battle(
+        {{"pk_type", "8"}, {"fid_w", (*lost)["offensive"]["uid"]}, {"pk_key", (*lost)["pk_key"]}})["info"];
+    const Value attacks = raided.ask("IslandLog", {{"page", "1"}, {"type", "2"}})["info"]["island_log"];
+    const Value& entry = attacks.back();
+    expectSameAgain(raided, entry);
+    EXPECT_EQ(sumOf(revenge["soldier_dead_array"]["2"]), sumOf(entry["defensive"]["d_soldier"]));
+    EXPECT_EQ(sumOf(revenge["soldier_dead_array"]["1"]), std::pair(0, 0)) << "revenge costs him nobody";
+    EXPECT_EQ(revenge["soldier_dead_array"]["1"].size(), 9u);
 }
 
 // Six lords about as strong as the guards of his mines are in his guild.

@@ -39,7 +39,7 @@ void account(Visit& visit)
     dynamic_cast<DesktopPlatform&>(*visit.device().platform).accounts[Platform::LoginType::LOGIN_WITH_FACEBOOK] = {
         "4711", "Ann"};
     openSettings(visit);
-    visit.tapTab(tr("word_AN") + tr("SetUp_tips7"));
+    visit.tapTab("setting_link_account");
     visit.picture("");
     visit.tap("networks/0/link");
     visit.picture("linked");

@@ -74,7 +74,7 @@ TEST_F(SettingTest, aLinkedAccountOpensTheGuestsGameAndNobodyElsesAfterwards)
     phone.accounts[LoginType::LOGIN_WITH_FACEBOOK] = {"4711", "Ann"};
     phone.accounts[LoginType::LOGIN_WITH_GOOGLE] = {"ann", "Ann"};
     openSettings();
-    visit.tapTab(tr("word_AN") + tr("SetUp_tips7"));
+    visit.tapTab("setting_link_account");
     visit.tap("networks/0/link");
     visit.tap("networks/1/link");
     visit.tap("networks/1/unlink");
@@ -112,7 +112,7 @@ TEST_F(SettingTest, noGuestLeavesHisCastleBehindWithoutKnowingIt)
     const std::string guest = visit.game().user.uid();
     phone.accounts[LoginType::LOGIN_WITH_GOOGLE] = {"ann", "Ann"};
     openSettings();
-    visit.tapTab(tr("word_AN") + tr("SetUp_tips7"));
+    visit.tapTab("setting_link_account");
     visit.tap("change");
     visit.tap("networks/1/choose");
     visit.tap("frame_close");

@@ -194,7 +194,7 @@ private:
                                                  tr("word_perhaps"), priceText(skillResetBook, 1));
         askToConfirm(game,
                      {.text = question,
-                      .btns = {{"word_reset", "green", true}},
+                      .btns = {{"lord_reset_skills", "green", true}},
                       .needItem = ItemCount{coin, static_cast<int>(amount)},
                       .promptKey = "lord_reset_skill",
                       .viewId = "app.lord.view.LordResetSkillView",

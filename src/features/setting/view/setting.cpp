@@ -148,7 +148,7 @@ public:
                  {.text = "setting_notices",
                   .page = noticePage,
                   .shown = [&config] { return config.OPEN_LOCAL_PUSH_NOTICE; }},
-                 {.text = tr("word_AN") + tr("SetUp_tips7"), .page = accountPage, .shown = isGuest}});
+                 {.text = "setting_link_account", .page = accountPage, .shown = isGuest}});
     }
 
 private:

@@ -17,7 +17,7 @@ const Walk helping{"guild-help", "guildLife", [](Visit& visit) {
                        visit.tap("help_all_members");
                        visit.picture("thanks");
                        visit.tap("union");
-                       visit.tapText("word_help");
+                       visit.tapText("word_gHelp");
                        visit.picture("nobody-asks");
                        visit.tap("rules");
                        visit.picture("rules");
@@ -31,7 +31,7 @@ const Walk helping{"guild-help", "guildLife", [](Visit& visit) {
                        visit.picture("asked");
                        visit.pass(1200);
                        visit.tap("union");
-                       visit.tapText("word_help");
+                       visit.tapText("word_gHelp");
                        visit.picture("requests");
                        visit.tap("raise");
                        visit.picture("raise");

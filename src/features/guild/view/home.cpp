@@ -29,9 +29,9 @@ const std::vector<GuildWay> activities{
     {"guild_gifts", "union_gift", "guild_gift_icon", {RedDot::GUILD_TIP, "guild_gift_tip"}},
 };
 const std::vector<GuildWay> services{
-    {"guild_shop", "word_Shop", "guild_shop_img"},      {"guild_members", "word_members", "guild_members_img"},
-    {"city_guild_help", "word_help", "guild_help_img"}, {"guild_log", "word_journal", "guild_log_img"},
-    {"guild_mail", "word_mail", "guild_mail_img"},      {"guild_manage", "word_administration", "guild_manage_img"},
+    {"guild_shop", "word_Shop", "guild_shop_img"},       {"guild_members", "word_members", "guild_members_img"},
+    {"city_guild_help", "word_gHelp", "guild_help_img"}, {"guild_log", "word_journal", "guild_log_img"},
+    {"guild_mail", "word_mail", "guild_mail_img"},       {"guild_manage", "word_administration", "guild_manage_img"},
 };
 
 // The home of the guild: who it is and what its leader has to say, all that its members do together, and below that

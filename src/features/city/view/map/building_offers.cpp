@@ -56,7 +56,7 @@ constexpr OwnEntry ownEntries[] = {
     {"B14", "army", "icon_tran_soldier", "warChariot_armyDetails", "view.ArmyCountView"},
     {"B16", "practice", "icon_exscise", "word_practice", "view.UnitingView"},
     {"B17", "treatment", "B17Curing", "hospital_treatment", "view.HospitalView", {}, {}, true},
-    {"B18", "help", "icon_team_help", "word_help", {}, "city_guild_help"},
+    {"B18", "help", "icon_team_help", "word_gHelp", {}, "city_guild_help"},
     {"B19", "study", "icon_study", "word_study", {}, "city_study", {}, true},
     {"B21", "fairies", "icon_sprite_tower", "build_name_B21", {}, {}, openFairies, false, true},
     {"B22", "strengthen", "streng_eq_icon", "word_strengthen", {}, {}, [](Game& game, int) { openForge(game, 1); }},

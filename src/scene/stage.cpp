@@ -70,7 +70,7 @@ void Stage::step(double seconds)
     std::exchange(gone_, {}).clear();
     touches_.pass(static_cast<float>(seconds));
     lastTouch_.ago += seconds;
-    lastTouch_.rest += seconds;
+    kept_.rest += seconds;
     const auto leaving = std::exchange(leaving_, {});
     for (const auto& node : leaving)
         if (node)
@@ -102,6 +102,8 @@ void Stage::draw(Canvas& canvas)
 
 void Stage::touchBegan(int finger, Vec2 at)
 {
+    if (kept_.rest >= surprise)
+        kept_.in = {}; // he has seen what is there now
     const LastTouch last = lastTouch_;
     const bool isSecond = distance(at, last.at) < samePlace;
     if (touchLocked())
@@ -112,9 +114,9 @@ void Stage::touchBegan(int finger, Vec2 at)
     }
     touches_.began(*root_, finger, at);
     const Node* const holder = touches_.holder(finger);
-    const bool isSurprised =
-        isSecond && (last.ago < last.shutForOthers || (last.rest < surprise && isWithin(holder, last.keptIn.get())));
-    if ((std::exchange(isNarrowed_, false) || isSurprised) && !last.meant(holder)) {
+    const bool isSurprised = std::exchange(isNarrowed_, false) || (isSecond && last.ago < last.shutForOthers);
+    const bool isKept = distance(at, kept_.to.at) < samePlace && isWithin(holder, kept_.in.get());
+    if ((isSurprised && !last.meant(holder)) || (isKept && !kept_.to.meant(holder))) {
         touches_.allowOnlyDrag(finger);
         lastTouch_.shut = lastTouch_.shutForOthers = 0;
     }
@@ -122,8 +124,8 @@ void Stage::touchBegan(int finger, Vec2 at)
 
 void Stage::touchEnded(int finger, Vec2 at)
 {
-    if (distance(at, lastTouch_.at) < samePlace)
-        lastTouch_.rest = 0; // whatever becomes of this touch
+    if (distance(at, kept_.to.at) < samePlace)
+        kept_.rest = 0; // whatever becomes of this touch
     if (touches_.onlyDrags(finger))
         lastTouch_.ago = 0; // it is lost, and he goes on meaning what he pressed before
     else if (const Node* holder = touches_.holder(finger))
@@ -175,7 +177,7 @@ void Stage::wheel(Vec2 at, float turn)
 void Stage::tap(Vec2 at)
 {
     lastTouch_.shut = lastTouch_.shutForOthers = 0; // it means what is there now
-    lastTouch_.keptIn = {};
+    kept_.in = {};
     touchBegan(0, at);
     touchEnded(0, at);
 }

@@ -48,10 +48,13 @@ public:
     // But it counts on the same button where repeating is meant, as with potions. Said by such a step when it has sent
     // its request.
     void keepDoubleTap() { lastTouch_.shut = 0; }
-    // Until the finger has rested for half a second, more taps in this place press nothing else in this list, only this
-    // once more, or one like it, however many they are. Said by what is pressed again and again while other things take
-    // its place. What opens in front of the list can be tapped as ever.
-    void keepToThis(const Node& list) { lastTouch_.keptIn = list; }
+    // Until the finger has rested for half a second, taps that go on in this place press nothing else in this list,
+    // only the same again, or one like it. Said by what is pressed again and again while other things take its place.
+    // What opens in front of the list can be tapped as ever.
+    void keepToThis(const Node& list) { kept_ = {lastTouch_, list}; }
+    // For as long, taps that go on in this place press nothing at all in this node. Said when something that costs has
+    // come up there, and the player may be tapping on without having seen it.
+    void keepOff(const Node& node) { kept_ = {{.at = lastTouch_.at}, node}; }
     // Said as a touch begins: if it goes on where the player has tapped last, it may press only that once more, or one
     // like it. Whether it does go on there.
     bool narrowToLastTap(Vec2 at);
@@ -78,13 +81,18 @@ private:
         Weak<const Node> holder;
         std::string name;                   // of the holder
         double ago = 0;                     // since the finger was lifted
-        double rest = 0;                    // since it was last there, if only for a tap that was lost
         double shut = 0, shutForOthers = 0; // so long, a second tap is lost: any, and one for another node
-        Weak<const Node> keptIn;            // the list in which it alone can be pressed again
 
         // Whether a second tap on this node does what the player means: it is the same, or one of the same name has
         // come in its place.
         bool meant(const Node* node) const;
+    };
+
+    // What taps that go on are kept to.
+    struct Kept {
+        LastTouch to;        // with no holder, to nothing
+        Weak<const Node> in; // nothing else can be pressed in it
+        double rest = 0;     // since the finger was last there, if only for a tap that was lost
     };
 
     // What filled the screen goes on filling it, and what stood in its middle stays there.
@@ -94,6 +102,7 @@ private:
     Insets covered_;
     Touches touches_;
     LastTouch lastTouch_;
+    Kept kept_;
     bool isNarrowed_ = false; // the touch that is beginning
     Holds touchLock_;
     std::vector<Node*> busy_;

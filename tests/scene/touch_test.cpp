@@ -179,6 +179,68 @@ TEST_F(TouchTest, whoTapsOnPressesOnlyTheSameUntilHisFingerHasRested)
     EXPECT_EQ(tap(0.3), "new level") << "in front of the list he may go on";
 }
 
+// While he collects, a reward opens that he looks at for a while, or a new level that he taps away in passing.
+TEST_F(TouchTest, whatOpensMeanwhileNeitherEndsHisHurryNorBeginsItAnew)
+{
+    for (const double apart : {0.3, 0.45}) {
+        const auto tapOn = [&](int taps) {
+            for (; taps > 0; --taps) {
+                stage.touchBegan(0, {50, 50});
+                stage.touchEnded(0, {50, 50});
+                pass(apart);
+            }
+            return took();
+        };
+        Node& list = root.add<Node>();
+        for (const char* name : {"go ", "collect ", "collect "}) {
+            Node& button = list.add<Node>().size(100, 100).pos(50, 50).name(name);
+            button.onClick([&, name](const Touch&) {
+                told += name;
+                stage.keepToThis(list);
+                button.removeSelf();
+            });
+        }
+        const auto open = [&](std::function<bool()> keepsTouch) {
+            Node& window = root.add<Node>().size(300, 300).pos(50, 50);
+            window.onTouch([&, keepsTouch](Touch& touch) {
+                if (touch.began())
+                    window.removeSelf();
+                return keepsTouch();
+            });
+            stage.loseDoubleTap();
+        };
+
+        EXPECT_EQ(tapOn(1), "collect ");
+        open([] { return true; });
+        EXPECT_EQ(tapOn(20), "collect ") << apart << " seconds apart";
+        pass(1);
+        open([this] { return !stage.narrowToLastTap({50, 50}); });
+        EXPECT_EQ(tapOn(1), "") << "this was for the reward";
+        EXPECT_EQ(tapOn(1), "go ");
+        pass(1);
+        root.removeAllChildren();
+    }
+}
+
+// What comes up under a tapping finger, and costs something, has to be seen first.
+TEST_F(TouchTest, aFingerThatTapsOnIsKeptOffUntilItHasRested)
+{
+    Node& shop = root.add<Node>();
+    shop.add<Node>().size(100, 100).pos(50, 50).name("buy").onClick([this](const Touch&) {
+        told += "bought ";
+        stage.keepOff(*root.children().front());
+    });
+    for (const double apart : {0.3, 0.45, 0.6}) {
+        for (int taps = 0; taps < 4; ++taps) {
+            stage.touchBegan(0, {50, 50});
+            stage.touchEnded(0, {50, 50});
+            pass(apart);
+        }
+        EXPECT_EQ(took(), apart < 0.5 ? "bought " : "bought bought bought bought ") << apart << " seconds apart";
+        pass(1);
+    }
+}
+
 TEST_F(TouchTest, whoIsSurprisedByWhatLiesThereNowMayDragItOrTapOnceMore)
 {
     Node& map = root.add<Node>().size(300, 300).anchor(0, 0);

@@ -136,6 +136,33 @@ TEST(CampaignPlay, OnlyAMonthCardSparesTheQuestionBeforeHornsAreBought)
     EXPECT_FALSE(isAsked("sweep_once"));
 }
 
+// It may have been opened by a tap on a reward's "Go".
+TEST(CampaignPlay, AStageThatOpensUnderATappingFingerIsNotSweptUnseen)
+{
+    Visit visit("campaigner");
+    const auto horns = [&] { return visit.game().books.count(RAID_ID); };
+    const auto openStage = [&] { visit.views().open(CampaignDungeonMgr::STAGE_DETAIL, Value{{"stage_id", "BR1_1"}}); };
+    openStage();
+    visit.wait();
+    const Vec2 sweep = visit.part("sweep_once").worldBounds().centre();
+    const auto before = horns();
+    for (const double apart : {0.3, 0.45}) {
+        visit.tidy();
+        Node& way = visit.game().scenes.getScene()->add<Node>();
+        way.size(50, 50).pos(sweep).z(SceneManager::GUIDE_LEVEL).onClick([&](const Touch&) {
+            way.removeSelf();
+            openStage();
+        });
+        for (int taps = 0; taps < 30; ++taps)
+            visit.tapAt(sweep, apart);
+        EXPECT_TRUE(visit.find("sweep_once"));
+        EXPECT_EQ(horns(), before) << apart << " seconds apart";
+    }
+    visit.wait(0.2);
+    visit.tapAt(sweep, 2);
+    EXPECT_LT(horns(), before) << "now he has seen it";
+}
+
 TEST(CampaignPlay, AStageThatWasLeftForAnotherPlaceDoesNotLeadTheMap)
 {
     Visit visit("campaigner");

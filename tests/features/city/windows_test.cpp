@@ -240,20 +240,19 @@ TEST(CityWindows, AHeldHeroIsPouredIntoAgainAndAgainAndADraggedOneNever)
     EXPECT_EQ(pours, 6);
 }
 
-TEST(CityWindows, ADoubleTapOnABoostSparesTheOneThatTakesItsPlace)
+TEST(CityWindows, WhoTapsOnAfterUsingABoostSparesTheOneThatTakesItsPlace)
 {
     Visit visit("city_busy");
     const auto running = [&] { return visit.get<CityMgr>().buffs.gain_list.size(); };
     tapRing(visit, "B1", "gains");
     const std::size_t before = running();
     const Vec2 use = visit.part("buffs/2/use").worldBounds().centre();
-    for (int half = 0; half < 2; ++half) {
-        visit.game().stage.touchBegan(0, use);
-        visit.game().stage.touchEnded(0, use);
-        visit.wait(0.1);
-    }
+    for (const double apart : {0.1, 0.3, 0.45})
+        for (int taps = 0; taps < 10; ++taps)
+            visit.tapAt(use, apart);
     EXPECT_EQ(running(), before + 1);
-    visit.tap("buffs/2/use");
+    visit.wait(0.2);
+    visit.tapAt(use);
     EXPECT_EQ(running(), before + 2) << "later it is meant";
 }
 

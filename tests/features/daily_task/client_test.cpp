@@ -365,6 +365,27 @@ TEST(Affairs, CallWhenTheyAreSettledAndTheWindowOpensThere)
     EXPECT_FALSE(isLit(visit, RedDot::REWARD_COM, "reward_com_iatask"));
 }
 
+TEST(Affairs, WhoHasLookedAtHisRewardMayBeginTheNextWithQuickTaps)
+{
+    Visit visit("lord60");
+    visit.game().routes.goTo("activity_gather", {{"tabIndex", "IATASK"}});
+    visit.wait();
+    const Interior& info = visit.get<IaTaskMgr>().info;
+    for (const double apart : {0.3, 0.45}) {
+        visit.tap("go");
+        visit.pass(static_cast<double>(info.interior.get(info.running()).l_t));
+        visit.wait();
+        const Vec2 collect = visit.part("claim").worldBounds().centre();
+        visit.tapAt(collect, 1);
+        for (int taps = 0; taps < 5 && info.running().empty(); ++taps)
+            visit.tapAt(collect, apart);
+        EXPECT_FALSE(info.running().empty()) << apart << " seconds apart";
+        visit.pass(static_cast<double>(info.interior.get(info.running()).l_t));
+        visit.wait();
+        visit.tap("claim", 4);
+    }
+}
+
 TEST(Affairs, NewOnesComeEvenWhenTheServerRefusesThemAtFirst)
 {
     Visit visit("lord60");

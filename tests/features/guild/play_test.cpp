@@ -318,6 +318,31 @@ TEST(GuildPlaying, aDoorThatHasJustClosedIsShownClosed)
     EXPECT_TRUE(visit.findText("guild_door_asks")) << "also after he has withdrawn";
 }
 
+TEST(GuildPlaying, whoAppliesWithQuickTapsHasAppliedAndWithdrawsOnlyLater)
+{
+    Visit visit("guildFounder");
+    visit.tap("union");
+    visit.tap("close"); // what a guild brings
+    const Vec2 apply = visit.part("upper").worldBounds().centre();
+    for (int taps = 0; taps < 10; ++taps)
+        visit.tapAt(apply, 0.3);
+    EXPECT_TRUE(visit.findText("word_withdraw"));
+    visit.wait(0.3);
+    visit.tapAt(apply);
+    EXPECT_TRUE(visit.findText("word_apply"));
+}
+
+TEST(GuildPlaying, theWordAboutFoundingGoesWithTheListThatItStandsAbove)
+{
+    Visit visit("guildFounder");
+    visit.tap("union");
+    visit.tap("close"); // what a guild brings
+    ASSERT_TRUE(visit.findText("union_join_tips1"));
+    visit.get<GuildMgr>().getView(GuildMgr::LIST)->closeView();
+    visit.wait();
+    EXPECT_FALSE(visit.views().top());
+}
+
 TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
 {
     Visit visit("guildLife");

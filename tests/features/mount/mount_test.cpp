@@ -157,6 +157,25 @@ TEST(Stable, fromTheFirstRideToTheFirstStar)
         EXPECT_EQ(largeOutfitOf({}, mount.number()).mount, "large_Mounts_" + id.substr(4)) << "each has its own figure";
 }
 
+TEST(Stable, whoTrainsOnInAHurryAdvancesOnlyWhenHeHasSeenThatHeCan)
+{
+    Visit visit("rider");
+    const Stable& stable = visit.get<MountMgr>().mountInfo;
+    visit.tap("lord");
+    visit.tap("to_mount");
+    const Vec2 both = visit.part("train").worldOf({20, 25}); // "Advance" comes there, too
+    const int grade = stable.gr_d;
+    for (int taps = 0; taps < 100; ++taps)
+        visit.tapAt(both, 0.3);
+    EXPECT_TRUE(visit.find("advance"));
+    EXPECT_EQ(stable.gr_d, grade);
+    visit.wait(0.3);
+    for (int taps = 0; taps < 10; ++taps)
+        visit.tapAt(both, 0.3);
+    EXPECT_EQ(stable.gr_d, grade + 1);
+    EXPECT_EQ(stable.bl_n, 0) << "nor does he train the next one unseen";
+}
+
 TEST(StableTroubles, aStableThatDidNotComeAtTheSignInIsAskedForAtItsDoor)
 {
     Visit visit(Visit::Options{});

@@ -101,6 +101,31 @@ TEST(Tavern, tenForDiamondsBringAHeroAndAreKeptWhenTheWindowCloses)
     visit.checkBooks();
 }
 
+TEST(Tavern, whoTapsOnToHurryTheCardsPaysForNoMore)
+{
+    Visit visit("patron");
+    const auto gold = [&] { return visit.game().user.getItem("G"); };
+    const auto awaitEnd = [&] { visit.waitFor("the end of the show", [&] { return visit.find("gold_again"); }); };
+    tapBuilding(visit, "B15");
+    visit.tap("gold_one"); // for nothing
+    awaitEnd();
+    visit.wait(1);
+    const Vec2 again = visit.part("gold_again").worldBounds().centre();
+    auto expected = gold();
+    for (const double apart : {0.3, 0.45}) {
+        for (int taps = 0; taps < 30; ++taps)
+            visit.tapAt(again, apart);
+        EXPECT_EQ(gold(), expected -= 50'000) << apart << " seconds apart";
+        awaitEnd();
+        visit.wait(0.6);
+    }
+    visit.tapAt(again);
+    EXPECT_EQ(gold(), expected -= 50'000) << "a calm tap counts";
+    awaitEnd();
+    visit.tapAt(again);
+    EXPECT_EQ(gold(), expected -= 50'000) << "and so does one at the first sight, by who hasn't tapped on";
+}
+
 TEST(Tavern, theBackKeyLeadsOut)
 {
     Visit visit("patron");

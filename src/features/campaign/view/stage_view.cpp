@@ -88,6 +88,7 @@ void StageDetail::show(const ViewArgs& args)
     showEnemies();
     showDrops();
     showCounts();
+    game.stage.keepOff(part<Node>("sweeps")); // who taps his rewards away may have opened it, and taps on
 }
 
 void StageDetail::onScaleOver()

@@ -72,6 +72,11 @@ public:
             if (isMember)
                 closeView();
         });
+        if (BaseView* list = guild_.getView(GuildMgr::LIST))
+            list->life().bind(*this, [this](Life life) {
+                if (life == Life::cleanup)
+                    closeView();
+            });
     }
 
 private:

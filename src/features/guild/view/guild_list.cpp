@@ -192,6 +192,7 @@ private:
                     cards->set(place, changed);
                 }
         showChosen();
+        game.stage.keepOff(button("upper")); // it would take back what he has just done
     }
 
     void found()

@@ -234,6 +234,7 @@ private:
             return game.prompts->showMsg("msg_code_8");
         mounts.trainMount({type}, *this, [this](const MountTrained& drawn) {
             constexpr double between = 0.5;
+            game.stage.keepOff(button("advance")); // it may have come up under his finger
             createAction();
             for (int crit = 1; crit <= drawn.crit; ++crit)
                 performWithDelay([this] { showCrit(); }, between * crit);
@@ -258,6 +259,7 @@ private:
         mounts.inhanceMount({}, *this, [this](const MountAdvanced&) {
             choose(current());
             list("strip").scrollToItem(std::to_string(stable.gr_d - 1));
+            game.stage.keepOff(part<Node>("step")); // as the training has here
             createAction();
         });
     }

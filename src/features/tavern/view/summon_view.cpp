@@ -206,6 +206,7 @@ private:
         picture("shade").run(fadeTo(0.6, 170), slideTag);
         part<Node>("table").add<CardTable>(game, prizes, bolTopSummon(lastType_), tavernSpot(), [this] {
             enter(Phase::result);
+            game.stage.keepToThis(part<Node>("again")); // who taps on to hurry the cards doesn't mean to pay for more
             game.controls.registerControlID("btn_tavern_close", {.ctrl = &button("return")});
         });
     }

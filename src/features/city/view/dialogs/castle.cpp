@@ -63,7 +63,12 @@ private:
 
     void btnUseItemFun(const std::string& id)
     {
-        const auto use = [this, id] { city.useBuff(id, 0, *this, [this, id] { setFirstIndex(id); }); };
+        const auto use = [this, id] {
+            city.useBuff(id, 0, *this, [this, id] {
+                setFirstIndex(id);
+                game.stage.keepOff(list("buffs")); // another one may lie under his finger now
+            });
+        };
         if (items_.getItemById(id) > 0)
             return use();
         if (!game.user.checkItem("D", priceOf(id)))

@@ -56,6 +56,8 @@ private:
         auto copy = copies_.find(block);
         if (copy == copies_.end()) {
             const Kept* kept = books_.find(block);
+            if (!kept)
+                books_.open(block, blank); // so that the audit names it
             copy = copies_.emplace(block, kept ? kept->type->copy(kept->record) : blank()).first;
         }
         return Opened(copy->second);
@@ -143,6 +145,9 @@ std::vector<std::string> Books::audit(FunctionRef<Value(const Loader&)> ask) con
 {
     std::vector<std::string> lines;
     const Value basicInfo = ask({action::enter.name, Value::object()});
+    for (const auto& [block, blank] : blanks_)
+        if (!kept_.contains(block) && basicInfo.contains(block))
+            lines.push_back(fmt::format("{}: no manager keeps it, so it reads as blank", block));
     for (const auto& [block, kept] : kept_) {
         if (!kept.owner || (kept.source == Source::later && kept.loader.action.empty()))
             continue;

@@ -59,8 +59,8 @@ public:
     // All that come with the basic information. One that can't be read is reported, and costs only itself.
     void loadBlocks(const Value& basicInfo);
 
-    // Every field in which the records differ from what the server says now, a line each. `ask` gives the `info` of an
-    // answer.
+    // Every field in which the records differ from what the server says now, a line each, and every record that it
+    // tells and rules or views have used although no manager keeps it. `ask` gives the `info` of an answer.
     std::vector<std::string> audit(FunctionRef<Value(const Loader&)> ask) const;
 
     Tables& tables() override { return tables_; }

@@ -178,6 +178,7 @@ struct GameNetworkEx::Request {
     std::string action;
     HttpRequest http;
     double asked = 0; // when it was first sent, on the device's clock
+    int tellings = 0; // the network's own count by then
     Handler handler;
     SendOptions options;
     Hold loading;
@@ -243,6 +244,7 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     if (!login && action != reportAction && !check(!token_.empty(), "CANNOT GET ACCESS_TOKEN !!! " + action))
         return;
 
+    isSigningIn_ |= login;
     auto request = std::make_shared<Request>();
     request->owner = owner;
     request->action = action;
@@ -314,8 +316,10 @@ void GameNetworkEx::start(const std::shared_ptr<Request>& request)
         return sendInTurn();
     }
     const double now = game_.device.clock.now();
-    if (request->asked == 0)
+    if (request->asked == 0) {
         request->asked = now;
+        request->tellings = tellings_;
+    }
     if (request->isOfSession() && request->mayGoAgain())
         line_.push_back(request);
     if (game_.device.config.DEBUG > 0)
@@ -533,8 +537,8 @@ void GameNetworkEx::finishInOrder()
         }
         const double present = game_.serverTime.now();
         // Whoever asks after that gets no older answer, unless the server's clock has gone back.
-        if (const double time = request->reply.time; time > toldUpTo_ || (time > 0 && request->asked > toldOn_))
-            toldUpTo_ = time, toldOn_ = game_.device.clock.now();
+        if (const double time = request->reply.time; time > toldUpTo_ || (time > 0 && request->tellings == tellings_))
+            toldUpTo_ = time, ++tellings_;
         guard("reply", [&] { finish(*request); });
         goOn(game_.serverTime, present, request->reply.time, game_.device.clock.now() - request->asked);
     }
@@ -572,6 +576,9 @@ void GameNetworkEx::finish(Request& request)
         if (reply.msg == "err_code_2" || reply.msg == "err_code_4")
             return endSession(reply.msg);
         if (reply.msg == "err_code_3" && request.action != reportAction) {
+            // A new sign-in ends the session before it, and a note of that one may still be on its way.
+            if (isSigningIn_ || request.http.form.at("access_token") != token_)
+                return;
             printInfo("the session is over: the game starts anew");
             // Another device has signed in, as a rule. If both came back by themselves, each would put the other out
             // for ever.

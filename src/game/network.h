@@ -110,7 +110,7 @@ public:
     // The server's answer to the first delivered request of this action. Each answer is given out once.
     std::optional<ServerReply> takeBelated(const std::string& action);
 
-    void setToken(std::string token) { token_ = std::move(token); }
+    void setToken(std::string token) { token_ = std::move(token), isSigningIn_ = false; }
     const std::string& token() const { return token_; }
     // The address of the server. An empty one changes nothing.
     void changeServer(const std::string& url);
@@ -155,6 +155,7 @@ private:
     Http& http_;
     std::string url_;
     std::string token_;
+    bool isSigningIn_ = false; // the server may have ended his earlier session, and he hasn't heard of the new one yet
     std::map<std::string, Signal<const Value&>> blocks_;
     std::map<std::string, Extend> extend_;
     std::set<std::shared_ptr<Request>> waiting_;
@@ -166,8 +167,9 @@ private:
     Owner silence_;
     NetLog times_;
     std::vector<std::pair<std::string, ServerReply>> belated_;
-    double toldUpTo_ = 0, toldOn_ = 0; // and when that was, on the device's clock
-    bool told_ = false;                // the player knows that the session is over
+    double toldUpTo_ = 0;
+    int tellings_ = 0;  // how many answers have set toldUpTo_
+    bool told_ = false; // the player knows that the session is over
 };
 
 }

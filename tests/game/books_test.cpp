@@ -37,6 +37,11 @@ struct Vet { // only the server keeps him
     static constexpr auto block = "vet";
     int visits = 0;
 };
+struct Barn { // whose manager has forgotten it
+    static constexpr auto block = "barn";
+    int hay = 0;
+    static void fields(auto& f) { f("hay", &Barn::hay); }
+};
 struct Goats { // who takes the cows' place by mistake
     static constexpr auto block = Herd::block;
     std::string names;
@@ -347,6 +352,18 @@ TEST_F(BooksTest, aReloadSparesWhatTheClientAddedAndTheAuditNamesEachDifference)
     http->answer(success({{"cheese", 3}}));
     EXPECT_EQ(game->books.audit(server),
               (std::vector<std::string>{"dairy.cheese: the client has 3, the server 4", milk}));
+}
+
+// Who adds a feature may forget to keep its record. What only the server keeps is blank by design.
+TEST_F(BooksTest, theAuditNamesWhatIsUsedAndToldAndNobodyKeeps)
+{
+    const auto server = [](const Books::Loader&) {
+        return Value::parse(
+            R"({"user_info": [], "barn": {"hay": 3}, "herd": {"cows": {"Ann": {"milk": 5}, "Bea": {"milk": 2}}}})");
+    };
+    EXPECT_EQ(game->books.audit(server), std::vector<std::string>()) << "nobody here has heard of the barn";
+    game->books.change([](Ledger& me) { me.mine<Barn>().hay += ++me.mine<Vet>().visits; });
+    EXPECT_EQ(game->books.audit(server), std::vector<std::string>{"barn: no manager keeps it, so it reads as blank"});
 }
 
 }

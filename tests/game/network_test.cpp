@@ -225,15 +225,26 @@ TEST_F(NetworkTest, anAnswerFromBeforeAGapUndoesNothing)
     EXPECT_EQ(game->user.getItem("D"), 5);
 }
 
-// As that of a server whose machines don't agree to the second.
+// As that of a server whose machines don't agree to the second. An order may leave in the frame of the last answer.
 TEST_F(NetworkTest, aClockThatGoesBackKeepsNoMoneyFromHim)
 {
-    for (const double time : {1010, 1007, 1008, 1012}) {
-        ask(view);
-        http->answer(success({{"money", {{"D", time}}}}, time));
-        EXPECT_EQ(game->user.getItem("D"), time);
-        pass(0.1);
-    }
+    for (const double pause : {0.1, 0.0})
+        for (const double time : {1010, 1007, 1008, 1012}) {
+            ask(view);
+            http->answer(success({{"money", {{"D", time}}}}, time));
+            EXPECT_EQ(game->user.getItem("D"), time) << pause;
+            pass(pause);
+        }
+}
+
+// Both were on their way at once, so the answer with the earlier time is the older one, though it comes last.
+TEST_F(NetworkTest, ofTwoThatWereAskedTogetherTheYoungerAnswerTellsOfThePurse)
+{
+    ask(view);
+    ask(view);
+    http->answer(success({{"money", {{"D", 5}}}}, 1010));
+    http->answer(success({{"money", {{"D", 9}}}}, 1009));
+    EXPECT_EQ(game->user.getItem("D"), 5);
 }
 
 TEST_F(NetworkTest, theServerMayEndTheSession)
@@ -247,6 +258,25 @@ TEST_F(NetworkTest, theServerMayEndTheSession)
     http->answer(R"({"msg": "err_code_3"})");
     EXPECT_TRUE(game->over());
     EXPECT_FALSE(device->settings.lastLoginType.get()) << "two devices would put each other out for ever";
+}
+
+// Notes of the earlier one may be on their way, before he hears of the new one and after.
+TEST_F(NetworkTest, aNewSignInEndsOnlyTheSessionBeforeIt)
+{
+    const auto signedOut = R"({"msg": "err_code_3"})";
+    for (int note = 0; note < 2; ++note)
+        game->network.sendMsgToServer(view, "Log.step", {}, [this](const ServerReply&) { told += "noted; "; },
+                                      {.loading = false, .isFree = true});
+    game->network.sendMsgToServer(view, "login", {}, [this](const ServerReply&) { game->network.setToken("new"); },
+                                  {.loading = false, .isWayIn = true});
+    http->answer(signedOut);
+    http->answer(success(), 1);
+    http->answer(signedOut);
+    EXPECT_EQ(took(), "");
+    EXPECT_FALSE(game->over());
+    ask(view);
+    http->answer(signedOut);
+    EXPECT_TRUE(game->over()) << "another device has signed in";
 }
 
 TEST_F(NetworkTest, answersCountInTheOrderInWhichTheServerActed)

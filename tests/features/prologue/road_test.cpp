@@ -142,6 +142,26 @@ TEST(NewAccount, gapsInTheNetworkEndNoOpening)
     EXPECT_FALSE(visit.game().over());
 }
 
+// Nobody answers until he is out of the tunnel. He signs in anew as often as he is asked to, and what was noted before
+// goes out together with that.
+TEST(NewAccount, whoChoosesHisLordInATunnelIsNotSignedOutBehindIt)
+{
+    Visit visit({.firstHour = true});
+    visit.game().user.debugFlags = {"a2"};
+    playAsGuest(visit);
+    visit.wait(1.4);
+    const double end = visit.device().clock.now() + 20;
+    UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest&) {
+        return UnsteadyLine::Mishap{.lost = visit.device().clock.now() < end};
+    };
+    visit.tap("choose");
+    while (visit.find("btn_msgbox_confirm"))
+        visit.tap("btn_msgbox_confirm");
+    EXPECT_GT(visit.device().clock.now(), end);
+    chooseLord(visit, 2001);
+    EXPECT_EQ(lordOf(visit), 2001);
+}
+
 // The Stone gloats afterwards, and the town burns.
 TEST(NewAccount, theBattleIsLostAlsoWithEverySkill)
 {

@@ -216,6 +216,13 @@ std::string LangManager::fill(std::string_view key, const std::string& text, con
     return filled;
 }
 
+std::string inPercent(const TextArg& number)
+{
+    // A minus stays in front of all: "-%20".
+    const std::string_view digits = number.text, sign = digits.starts_with('-') ? "-" : "";
+    return std::string(sign) + tr("word_percent", digits.substr(sign.size()));
+}
+
 std::string listed(const std::vector<std::string>& words)
 {
     return fmt::format("{}", fmt::join(words, tr("word_listComma")));

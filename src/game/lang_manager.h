@@ -126,6 +126,9 @@ std::string _TB(std::string_view key, const Args&... args)
 // So many seconds in words, as one tells how long ago something was: "3 days 2 hours".
 std::string ago(double seconds);
 
+// A number with the percent sign where the player's language writes it: 20 is "20%", and "%20" in Turkish.
+std::string inPercent(const TextArg& number);
+
 // "Ann, Ben, Cid", with the comma of the player's language.
 std::string listed(const std::vector<std::string>& words);
 

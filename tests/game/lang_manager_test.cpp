@@ -86,6 +86,19 @@ TEST_F(LangManagerTest, wordsFollowTheirNumberAsTheLanguageHasIt)
     EXPECT_EQ(tr("open", 1), "{1,plural,one{day}") << "what never ends is shown as it is";
 }
 
+TEST_F(LangManagerTest, thePercentSignStandsWhereTheLanguageWritesIt)
+{
+    folder.write("more/texts/en/lists.json", R"({"word_percent": "{1}%"})");
+    folder.write("more/texts/tr/lists.json", R"({"word_percent": "%{1}"})");
+    packs.open(folder / "more");
+    using Percentages = std::vector<std::string>;
+    for (const auto& [language, shown] : {std::pair("en", Percentages{"20%", "12.50%", "-7.5%"}),
+                                          std::pair("tr", Percentages{"%20", "%12.50", "-%7.5"})}) {
+        const LangManager texts(packs, language);
+        EXPECT_EQ((Percentages{inPercent(20), inPercent("12.50"), inPercent(-7.5)}), shown);
+    }
+}
+
 TEST_F(LangManagerTest, picturesWithWordsComeInThePlayersLanguageOrInEnglish)
 {
     folder.write("base/pictures.json", R"({

@@ -32,7 +32,7 @@ protected:
         folder.write("pack/texts/en/all.json", R"({ "hero_sk_MAK": "hits {1}", "hero_sk_hp": "heals {1}",
             "hero_sk_BF1": "{2} softer for {1} s", "hero_sk_BF2": "{1} angrier", "Effect_SK2_H1": "+{1}, +{2}",
             "Effect_SK3_H1": "time {1}", "Effect_SK4_H1": "theirs {1}",
-            "lord_sk_SK8": "holds {1}", "lord_sk_SK14": "spirit {1}" })");
+            "lord_sk_SK8": "holds {1}", "lord_sk_SK14": "spirit {1}", "word_percent": "{1}%" })");
         options.packs = {folder / "pack"};
         start();
     }

@@ -24,7 +24,7 @@ std::optional<Row> rowOf(const char* table, const std::string& id, int lv)
 std::string figure(double value)
 {
     const double size = std::abs(value);
-    return size >= 10 ? textOf(std::round(size)) : textOf(std::round(size * 1000) / 10) + "%";
+    return size >= 10 ? textOf(std::round(size)) : inPercent(std::round(size * 1000) / 10);
 }
 
 std::string signedFigure(double value)

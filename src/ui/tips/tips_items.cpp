@@ -42,7 +42,7 @@ std::string figureOf(const ItemKind& kind)
     const auto& shares = Device::current().tables.get<ItemBuff>().at(buff->second.get<std::string>()).effect;
     const auto share =
         std::ranges::find_if(shares, [](const auto& each) { return each.second > 0 && each.second <= 1; });
-    return share == shares.end() ? "" : textOf(share->second * 100) + "%";
+    return share == shares.end() ? "" : inPercent(share->second * 100);
 }
 
 }

@@ -106,7 +106,7 @@ private:
             row.label("limit").setString("word_buyonetime2");
         }
         row.picture("tag").visible(product.cost_performance > 0);
-        row.label("worth").plain(fmt::format("{:.0f}%", product.cost_performance * 100));
+        row.label("worth").plain(inPercent(fmt::format("{:.0f}", product.cost_performance * 100)));
         row.part<Node>("time").visible(offer.ends.has_value());
         if (offer.ends)
             row.part<QECountdown>("left").until(game.serverTime, *offer.ends,

@@ -254,7 +254,7 @@ private:
 
 std::string asPercent(double share)
 {
-    return fmt::format("{:.14g}%", share * 100);
+    return inPercent(share * 100);
 }
 
 // The anvil: what the gems of a piece gain by its forging now and a level higher, and the price and the chance of a

@@ -78,8 +78,8 @@ private:
         part<Node>("health").visible(stands);
         auto& bar = part<QEProgressBar>("hp");
         bar.updateScale(float(share));
-        bar.label().plain(fmt::format("{}%", std::ceil(share * 100)));
-        label("bonus").plain(fmt::format("+{:.14g}%", std::round(it.inspire_num * rules.inspire_rate * 1000) / 10));
+        bar.label().plain(inPercent(std::ceil(share * 100)));
+        label("bonus").plain("+" + inPercent(std::round(it.inspire_num * rules.inspire_rate * 1000) / 10));
         label("summons").plain(
             tr("guild_summons_left", std::max(0, rules.free_time + it.summon_time.purchase - it.summon_time.summon)));
         button("more_summons").visible(it.summon_time.purchase < rules.purchase_num);

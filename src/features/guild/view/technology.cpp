@@ -24,7 +24,7 @@ constexpr const char* groupNames[] = {"guild_bTechnology", "word_ombatTechnology
 std::string effectWords(double number)
 {
     if (number > 0 && number < 1)
-        return fmt::format("+{:.4g}%", number * 100);
+        return "+" + inPercent(fmt::format("{:.4g}", number * 100));
     return number == 0 ? "0" : fmt::format("+{:.4g}", number);
 }
 

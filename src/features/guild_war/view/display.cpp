@@ -138,7 +138,7 @@ private:
         war_.field.lords.bind(*this, game.user.uid(), [this](const WarField::Lord* own) {
             auto& hp = part<QEProgressBar>("hp");
             hp.updateScale(own ? float(own->hp) / 100 : 0);
-            hp.label().plain(fmt::format("{}%", own ? own->hp : 0));
+            hp.label().plain(inPercent(own ? own->hp : 0));
         });
         war_.field.score.bind(*this, [this](std::int64_t score) { label("score").plain(std::to_string(score)); });
         bindHeld(game, *this, "D", [this](std::int64_t held) { label("D").plain(std::to_string(held)); });

@@ -141,7 +141,7 @@ void GuildWarActor::showSeizing(std::optional<double> since, double seconds)
         const int now = std::clamp(int(part * 100), 0, 100);
         filling.percent(float(now));
         if (std::exchange(shown, now) != now)
-            percent.plain(fmt::format("{}%", now));
+            percent.plain(inPercent(now));
     });
     placeLabels();
 }

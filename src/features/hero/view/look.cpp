@@ -75,7 +75,7 @@ void showGathered(QEProgressBar& bar, const SoulStones& stones)
 
 std::string percentOf(double share)
 {
-    return textOf(std::round(std::abs(share) * 1e4) / 100) + "%";
+    return inPercent(std::round(std::abs(share) * 1e4) / 100);
 }
 
 std::string teamSkillEffect(const std::string& skill, std::string_view color)

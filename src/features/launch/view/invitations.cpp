@@ -37,7 +37,7 @@ public:
         });
         button("claim_level").onClicked([this] { mgr_.getInviteReward({InviteReward::level, chosen_}); });
         const int percent = int(std::lround(inviteRules(game.device.tables).feedback_rate * 100));
-        label("rate").tr("Invitation_tips9", fmt::format("{}%", percent));
+        label("rate").tr("Invitation_tips9", inPercent(percent));
         mgr_.info.bind(*this, [this](const InvitationInfo& info) { showAll(info); });
         mgr_.getFriendView();
     }

@@ -122,7 +122,7 @@ void UserLordMgr::celebrateAfter(Node& window)
 
 std::string UserLordMgr::expBonusText(int serverLevel) const
 {
-    return fmt::format("{:.0f}%", 100 * expBonusOf(game.device.tables, lord.lv, serverLevel));
+    return inPercent(fmt::format("{:.0f}", 100 * expBonusOf(game.device.tables, lord.lv, serverLevel)));
 }
 
 }

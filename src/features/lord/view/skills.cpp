@@ -188,10 +188,10 @@ private:
         if (lord.have_skill.empty())
             return game.prompts->showMsg("hero_tips6");
         const auto [coin, amount] = *skillResetPrice(game.books).begin();
-        const std::string question = fmt::format("{}<br/>({})<br/>{} {} {}", tr("hero_tips9"),
-                                                 tr("hero_returnMa", fmt::format("{}%", skillResetPercent)),
-                                                 named("hero_resetCon", priceText("D", skillResetDiamonds)),
-                                                 tr("word_perhaps"), priceText(skillResetBook, 1));
+        const std::string question =
+            fmt::format("{}<br/>({})<br/>{} {} {}", tr("hero_tips9"), tr("hero_returnMa", inPercent(skillResetPercent)),
+                        named("hero_resetCon", priceText("D", skillResetDiamonds)), tr("word_perhaps"),
+                        priceText(skillResetBook, 1));
         askToConfirm(game,
                      {.text = question,
                       .btns = {{"lord_reset_skills", "green", true}},

@@ -35,7 +35,7 @@ std::string plain(double number)
 
 std::string percent(double share, bool hasSource = true)
 {
-    return hasSource ? fmt::format("{:.2f}%", share * 100) : "0%";
+    return inPercent(hasSource ? fmt::format("{:.2f}", share * 100) : "0");
 }
 
 std::string soldierName(int number)

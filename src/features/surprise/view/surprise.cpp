@@ -68,7 +68,8 @@ private:
         setTitleName(nameOf(box_));
         label("how").tr("M_box_tips1", rule.auto_open_time / 60);
         label("helpers").plain(named("M_box_tips2", fmt::format("{}/{}", helpers, most)));
-        label("bonus").plain(named("M_box_tips3", fmt::format("{:.0f}%", helpers * rule.help_addition * 100)));
+        label("bonus").plain(
+            named("M_box_tips3", inPercent(fmt::format("{:.0f}", helpers * rule.help_addition * 100))));
         picture("box").picture(pictureOf(box_));
         std::vector<PlayerPicture> faces;
         faces.resize(std::size_t(most));

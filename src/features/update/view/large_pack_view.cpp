@@ -155,7 +155,7 @@ private:
         const float share = progress.all > 0 ? static_cast<float>(double(progress.here) / double(progress.all)) : 0;
         auto& bar = part<QEProgressBar>("bar");
         bar.updateScale(share);
-        bar.label().plain(fmt::format("{}%", static_cast<int>(share * 100)));
+        bar.label().plain(inPercent(static_cast<int>(share * 100)));
         label("size").tr("download_tips1", megabytes(progress.here), megabytes(progress.all)).visible(progress.all > 0);
         label("file").tr("download_tips7", progress.file);
         speed_->bytesHere(progress.here, game.device.clock.now());

@@ -38,7 +38,7 @@ std::string sizeText(std::uint64_t bytes)
 
 std::string percent(float part)
 {
-    return fmt::format("{:.2f}%", part * 100);
+    return inPercent(fmt::format("{:.2f}", part * 100));
 }
 
 // The first thing that the player sees. Mostly it gives way to the sign-in at once; when there is something new, it

@@ -280,7 +280,7 @@ std::string amountOf(const Privilege& privilege)
     case Amount::times:
         return tr("company_power_time", whole);
     case Amount::share:
-        return fmt::format("{:.0f}%", privilege.value * 100);
+        return inPercent(fmt::format("{:.0f}", privilege.value * 100));
     case Amount::none:
         break;
     }

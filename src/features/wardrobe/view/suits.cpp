@@ -98,7 +98,7 @@ std::string heroLines(const SetBonus& bonus)
         for (const auto& [group, rates] : bonus.hero_attribute)
             if (rates.*of != 0)
                 lines += "\n" + tr("Equipment_Atlas_tips_5", tr(group == meleeHeroes ? "word_Melee" : "word_longRange"),
-                                   tr(std::string("word_") + name), fmt::format("{:.14g}%", rates.*of * 100));
+                                   tr(std::string("word_") + name), inPercent(rates.*of * 100));
     return lines;
 }
 

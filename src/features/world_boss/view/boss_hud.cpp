@@ -15,7 +15,7 @@ namespace
 
 std::string harmText(const HarmPlace& it, bool isPercent)
 {
-    return isPercent ? it.harm + "%" : it.harm;
+    return isPercent ? inPercent(it.harm) : it.harm;
 }
 
 }

@@ -29,7 +29,7 @@ void askToInspire(Game& game, Owner& owner)
 std::string inspireText(Game& game, int inspired)
 {
     const double bonus = worldBossRules(game.device.tables).bonus(inspired);
-    return named("WB_tips12", fmt::format("{}%", std::lround(100 * bonus)));
+    return named("WB_tips12", inPercent(std::lround(100 * bonus)));
 }
 
 void registerWorldBoss(Features& features)

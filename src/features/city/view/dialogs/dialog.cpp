@@ -61,7 +61,7 @@ std::string resourceName(std::string_view letter)
 
 std::string percent(double share)
 {
-    return textOf(std::round(share * 1e4) / 100) + "%";
+    return inPercent(std::round(share * 1e4) / 100);
 }
 
 std::string coloured(std::string_view colour, std::string_view text)

@@ -1,4 +1,5 @@
 #include "bench/draw_frame.h"
+#include "hub/view/townscape.h"
 #include "server/engine/server.h"
 #include "task/model/task_mgr.h"
 #include "tour/hub_steps.h"
@@ -64,6 +65,19 @@ TEST(Hub, NobodyArrivesOnThePortalItself)
             ASSERT_FALSE(portal.row.tapArea.contains(place)) << key << " " << place.x << " " << place.y;
         }
     }
+}
+
+// Ground that lies below other ground isn't drawn, and nothing may be missing for it.
+TEST(Hub, TheGroundHasNoHoles)
+{
+    Visit visit("lord60");
+    const Picture town = sketchTown(enterHub(visit).map(), 320);
+    const std::vector<std::uint8_t> pixels = town.texture->read();
+    const int width = town.texture->width(), height = town.texture->height(), rim = 4;
+    ASSERT_GT(height, 250);
+    for (int y = rim; y < height - rim; ++y)
+        for (int x = rim; x < width - rim; ++x)
+            ASSERT_EQ(pixels[std::size_t(y * width + x) * 4 + 3], 255) << x << " " << y;
 }
 
 TEST(Hub, AGiftThatIsFullSaysSo)

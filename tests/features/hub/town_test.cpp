@@ -38,6 +38,21 @@ TEST(TownPlan, TheGridFollowsWhatIsDrawn)
         EXPECT_FALSE(town.grid.isWalkEnable(town.grid.netPixel2Grid(prop.at))) << prop.name;
 }
 
+TEST(TownPlan, OnlyWhatLiesWhollyBelowSolidGroundIsLeftOut)
+{
+    const auto box = [](float left, float top, float right, float bottom, float coverAtTop = 1) {
+        return Facet{{left, top, coverAtTop}, {right, top, coverAtTop}, {right, bottom}, {left, bottom}};
+    };
+    std::vector<Facet> above;
+    const std::tuple<const char*, Facet, bool> fromTheTop[] = {
+        {"fades out", box(0, 0, 200, 100, 0), true}, {"shrunk to a point", box(50, 50, 50, 50), true},
+        {"solid", box(0, 0, 100, 100), true},        {"as large", box(0, 0, 100, 100), false},
+        {"within", box(20, 20, 99, 90), false},      {"sticks out", box(20, 20, 101, 90), true},
+        {"beside", box(100, 0, 200, 100), true},     {"below both, but neither hides it", box(50, 0, 150, 100), true}};
+    for (const auto& [what, facet, shows] : fromTheTop)
+        EXPECT_EQ(showsBelow(above, facet), shows) << what;
+}
+
 TEST(TownPlan, ABrokenOneIsRefused)
 {
     for (const char* patch : {R"({"cell": 0})", R"({"soils": [{"name": "x", "areas": [{"r": 5, "way": [[1, 1]]}]}]})",

@@ -91,19 +91,52 @@ void addFacets(std::vector<Facet>& facets, const TownArea& area, float wobble, c
         return spoke.from + way * (std::max(0.0f, area.r + coat.grow + wobble * stray) + beyond);
     };
     const std::vector<Flat> core = coreOf(area);
-    if (area.patch.size() > 2) {
+    const std::vector<Spoke> spokes = spokesAround(core);
+    // The area around a patch has no inward corner as long as its edge doesn't wobble, so it can stay one facet.
+    const bool isOnePiece = area.way.empty() && wobble == 0;
+    if (isOnePiece) {
+        Facet& all = facets.emplace_back();
+        for (const Spoke& spoke : spokes)
+            all.push_back(corner(edge(spoke, 0)));
+    } else if (area.patch.size() > 2) {
         Facet& middle = facets.emplace_back();
         for (const Flat point : core)
             middle.push_back(corner(point));
     }
-    const std::vector<Spoke> spokes = spokesAround(core);
     for (std::size_t i = 0; i < spokes.size(); ++i) {
         const Spoke &one = spokes[i], &next = spokes[(i + 1) % spokes.size()];
         const FacetCorner first = corner(edge(one, 0)), second = corner(edge(next, 0));
-        facets.push_back({corner(one.from), first, second, corner(next.from)});
+        if (!isOnePiece)
+            facets.push_back({corner(one.from), first, second, corner(next.from)});
         if (coat.feather > 0)
             facets.push_back({first, corner(edge(one, coat.feather), 0), corner(edge(next, coat.feather), 0), second});
     }
+}
+
+// Twice the area between three corners, below 0 where they don't go clockwise.
+float turn(const FacetCorner& a, const FacetCorner& b, const FacetCorner& c)
+{
+    return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+}
+
+// Small facets are left out: there are hundreds of them, and they would hide next to nothing.
+bool canHide(const Facet& facet)
+{
+    constexpr float least = 2000; // square pixels
+    float area = 0;
+    for (std::size_t i = 2; i < facet.size(); ++i)
+        area += turn(facet[0], facet[i - 1], facet[i]) / 2;
+    return area > least && std::ranges::all_of(facet, [](const FacetCorner& it) { return it.cover == 1; });
+}
+
+bool hides(const Facet& upper, const Facet& lower)
+{
+    for (std::size_t i = 0; i < upper.size(); ++i) {
+        const FacetCorner &a = upper[i], &b = upper[(i + 1) % upper.size()];
+        if (std::ranges::any_of(lower, [&](const FacetCorner& it) { return turn(a, b, it) < 0; }))
+            return false;
+    }
+    return true;
 }
 
 bool contains(const Facet& facet, Pixel point)
@@ -279,6 +312,15 @@ std::vector<Facet> facetsOf(const Soil& soil, const Coat& coat)
     for (const TownArea& area : soil.areas)
         addFacets(facets, area, soil.wobble, coat);
     return facets;
+}
+
+bool showsBelow(std::vector<Facet>& above, const Facet& facet)
+{
+    if (std::ranges::any_of(above, [&](const Facet& upper) { return hides(upper, facet); }))
+        return false;
+    if (canHide(facet))
+        above.push_back(facet);
+    return true;
 }
 
 bool Prop::hides(Pixel feet) const

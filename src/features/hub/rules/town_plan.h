@@ -134,6 +134,9 @@ struct FacetCorner {
 using Facet = std::vector<FacetCorner>;
 // All pieces of one coat on a soil.
 std::vector<Facet> facetsOf(const Soil& soil, const Coat& coat);
+// Whether any of a facet can be seen, or one of those in `above` hides all of it. To be called for the uppermost facet
+// first: each that is solid, and large enough to hide others, is added to `above`.
+bool showsBelow(std::vector<Facet>& above, const Facet& facet);
 
 struct Prop {
     std::string name;

@@ -29,8 +29,8 @@ Facet cut(const Facet& facet, FunctionRef<float(const FacetCorner&)> beyond)
     return kept;
 }
 
-// The ground in squares as large as a floor's picture. Each is cut out of the plan when it first comes into sight, and
-// all go out in one call.
+// The ground in squares as large as a floor's picture. Each is cut out of the plan when it first comes into sight,
+// without the pieces that lie wholly below another one, and all go out in one call.
 class Ground final : public Node
 {
 public:
@@ -59,9 +59,10 @@ protected:
     {
         const Rect seen = camera_ ? camera_->inSight().grownBy(16) : Rect{0, 0, float(columns_) * side, height_};
         eachSquare({seen.x, height_ - seen.top(), seen.width, seen.height}, [&](Square& square, Vec2 corner) {
-            for (const auto& [layer, facet] : std::exchange(square.uncut, {}))
-                paint(square, corner, *layer, *facet);
-            for (auto [texture, corners] : square.quads) {
+            std::vector<Facet> above;
+            for (const auto& [layer, facet] : std::exchange(square.uncut, {}) | std::views::reverse)
+                paint(square, corner, *layer, *facet, above);
+            for (auto [texture, corners] : square.quads | std::views::reverse) {
                 for (Canvas::Vertex& each : corners) {
                     const Vec2 placed = at.apply({each.x, each.y});
                     each.x = placed.x, each.y = placed.y;
@@ -82,7 +83,7 @@ private:
     };
     struct Square {
         std::vector<std::pair<const Layer*, const Facet*>> uncut;
-        std::vector<std::pair<const Texture*, std::array<Canvas::Vertex, 4>>> quads;
+        std::vector<std::pair<const Texture*, std::array<Canvas::Vertex, 4>>> quads; // the uppermost first
     };
 
     // The area and each square's left top are in net pixels.
@@ -94,12 +95,15 @@ private:
                 step(squares_[std::size_t(row * columns_ + column)], Vec2{float(column), float(row)} * side);
     }
 
-    void paint(Square& square, Vec2 corner, const Layer& layer, Facet facet) const
+    // From the top down: `above` holds what may hide the facets to come.
+    void paint(Square& square, Vec2 corner, const Layer& layer, Facet facet, std::vector<Facet>& above) const
     {
         facet = cut(facet, [&](const FacetCorner& it) { return corner.x - it.x; });
         facet = cut(facet, [&](const FacetCorner& it) { return it.x - corner.x - side; });
         facet = cut(facet, [&](const FacetCorner& it) { return corner.y - it.y; });
         facet = cut(facet, [&](const FacetCorner& it) { return it.y - corner.y - side; });
+        if (!showsBelow(above, facet))
+            return;
         const auto vertex = [&](std::size_t i) {
             return vertexOf(facet[std::min(i, facet.size() - 1)], corner, layer);
         };

@@ -38,7 +38,7 @@ inline constexpr const char* PreCityMoveComplete = "PreCityMoveComplete"; // the
 inline constexpr const char* BuildComplete = "BuildComplete";             // build; not for a higher level
 inline constexpr const char* StartTrain = "StartTrain";                   // id: of the soldiers
 inline constexpr const char* TrainComplete = "TrainComplete";             // id
-inline constexpr const char* HarvestSoldires = "HarvestSoldires";         // id
+inline constexpr const char* HarvestSoldiers = "HarvestSoldires";         // id
 inline constexpr const char* HarvestResources = "HarvestResources";       // resId
 
 // Tasks, at each change of their state.

@@ -198,7 +198,7 @@ void growLord(Traveller& lord)
         return;
     MountMgr& stable = lord.get<MountMgr>();
     if (bolLvUpMount(lord.me()))
-        lord.act("mount", stable.inhanceMount);
+        lord.act("mount", stable.enhanceMount);
     else if (bolCultureMount(lord.me()))
         lord.act("mount", stable.trainMount, {TrainMount::rapidly});
 }

@@ -108,7 +108,7 @@ TEST(Stable, fromTheFirstRideToTheFirstStar)
     game.events.addTaskListener(game, PlotEvent::LordMountChange, [&](const TaskEvent& it) {
         firstRides.push_back(it.event.get<bool>("bFstGuideRideEnd"));
     });
-    game.events.addTaskListener(game, MountMgr::MOUNT_INHANCE, [&](const TaskEvent&) { ++advances; });
+    game.events.addTaskListener(game, MountMgr::MOUNT_ENHANCE, [&](const TaskEvent&) { ++advances; });
 
     game.routes.goTo("mount");
     visit.wait();

@@ -25,7 +25,7 @@ struct CityActions {
     const Request<action::upgradeNow> immediatelyBuildingUpgrade{manager};
     const Request<action::freeBuild> freeBuild{manager};
     const Request<action::moveBuilding> move{manager};
-    const Request<action::demolish> agreeDelet{manager};
+    const Request<action::demolish> agreeDelete{manager};
     const Request<action::buySecondQueue> buySecondQueue{manager};
     const Request<action::useOnCity> buildUseItem{manager};
 

@@ -290,7 +290,7 @@ void CityMgr::move(int slot, int to, Owner& owner, Then then)
 void CityMgr::demolish(int slot, Owner& owner, Then then)
 {
     inside_->reap(slot);
-    inside_->ask(inside_->send.agreeDelet, {slot}, owner, std::move(then));
+    inside_->ask(inside_->send.agreeDelete, {slot}, owner, std::move(then));
 }
 
 void CityMgr::train(int slot, const std::string& soldier, int count, bool atOnce, Owner& owner, Then then)

@@ -183,7 +183,7 @@ void JobWatch::collected(const Job& job)
     if (job.kind != JobKind::train)
         return;
     tell(CityEvent::TRAIN_SOLDIER, {{"id", job.subject}, {"num", job.amount}});
-    tell(PlotEvent::HarvestSoldires, {{"id", job.subject}});
+    tell(PlotEvent::HarvestSoldiers, {{"id", job.subject}});
 }
 
 void JobWatch::tellOfUnlocks()

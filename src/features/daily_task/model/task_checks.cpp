@@ -58,7 +58,7 @@ TaskCheckMgr::TaskCheckMgr(Game& its) : ModuleBase(its)
         {equipStrength, LordEquipMgr::STRENG_EQUIP},
         {equipStrength, LordEquipMgr::EQ_STRENG_LVUP},
         {equipQuality, LordEquipMgr::EQ_QUALITY_LVUP},
-        {mountGrowth, MountMgr::MOUNT_INHANCE},
+        {mountGrowth, MountMgr::MOUNT_ENHANCE},
     };
 
     // Battles whose results raise the event of their row.

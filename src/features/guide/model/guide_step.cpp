@@ -65,7 +65,7 @@ const std::map<std::string_view, Trigger> triggers{
     {PlotEvent::BuildComplete, {.field = "build", .tell = &MotionTracking::buildFinish}},
     {PlotEvent::StartTrain, {"id"}},
     {PlotEvent::TrainComplete, {"id"}},
-    {PlotEvent::HarvestSoldires, {"id"}},
+    {PlotEvent::HarvestSoldiers, {"id"}},
     {PlotEvent::HarvestResources, {"resId"}},
 
     {PlotEvent::TaskStart, {.field = "task", .tell = &MotionTracking::beginTask}},

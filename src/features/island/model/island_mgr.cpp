@@ -106,7 +106,7 @@ bool ResIslandMgr::isProtected(const IslandPoint& point) const
     return point.occupy && point.occupy->end_safe_time > game.books.now();
 }
 
-std::string ResIslandMgr::getRandomIdByOcpyType(OCCUPIED_BY holder) const
+std::string ResIslandMgr::getRandomIdByOccupyType(OCCUPIED_BY holder) const
 {
     std::vector<std::string> ids;
     for (const auto& [id, point] : island.builds)

@@ -32,7 +32,7 @@ public:
     bool isProtected() const;
     bool isProtected(const IslandPoint& point) const;
     // A random point among those that such a holder has; empty without any.
-    std::string getRandomIdByOcpyType(OCCUPIED_BY holder) const;
+    std::string getRandomIdByOccupyType(OCCUPIED_BY holder) const;
 
     // The point to which the map leads the player, wherever he is; empty when it leads nowhere.
     Observable<std::string> lead_id;

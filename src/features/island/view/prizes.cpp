@@ -84,8 +84,8 @@ private:
     // The map leads him to somebody of the kind whom the task wants beaten.
     void leadToFoe(int type)
     {
-        const std::string id =
-            islands_.getRandomIdByOcpyType(type == IslandTask::againstLords ? OCCUPIED_BY::eOther : OCCUPIED_BY::eNpc);
+        const std::string id = islands_.getRandomIdByOccupyType(type == IslandTask::againstLords ? OCCUPIED_BY::eOther
+                                                                                                 : OCCUPIED_BY::eNpc);
         if (id.empty())
             return game.prompts->showMsg("island_no_such_foe");
         closeView();

@@ -10,7 +10,7 @@ namespace vq
 MountMgr::MountMgr(Game& its)
     : MgrBase(its, "app.Mgr.MountMgr"),
       trainMount(*this, {.done = [this](auto&, auto&) { cheer(); }}),
-      inhanceMount(*this, {.done = [this](auto&, auto& after) { advanced(after); }}),
+      enhanceMount(*this, {.done = [this](auto&, auto& after) { advanced(after); }}),
       exchangeMount(*this, {.done = [this](auto&, auto&) { mounted(); }}),
       riseStarMount(*this, {.done = [this](auto&, auto&) { cheer(), mounted(); }}),
       rideMount(*this, {.done = [this](auto&, auto&) { mounted(); }}),
@@ -81,7 +81,7 @@ void MountMgr::advanced(const MountAdvanced& after)
 {
     cheer();
     mounted();
-    game.events.dispatchEvent({MOUNT_INHANCE, {{"data", writeRecord(after)}}});
+    game.events.dispatchEvent({MOUNT_ENHANCE, {{"data", writeRecord(after)}}});
 }
 
 }

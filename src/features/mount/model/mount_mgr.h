@@ -15,7 +15,7 @@ public:
     explicit MountMgr(Game& its);
 
     // On the game's event bus after each step to a new grade, with the answer as `data`.
-    static constexpr auto MOUNT_INHANCE = "EVENT_MOUNT_INHANCE";
+    static constexpr auto MOUNT_ENHANCE = "EVENT_MOUNT_INHANCE";
 
     Stable mountInfo;
 
@@ -29,7 +29,7 @@ public:
     bool bolGuideFstMountRideEnd() const;
 
     const Request<action::trainMount> trainMount;
-    const Request<action::advanceMount> inhanceMount;
+    const Request<action::advanceMount> enhanceMount;
     const Request<action::exchangeMount> exchangeMount;
     const Request<action::raiseMount> riseStarMount;
     const Request<action::rideMount> rideMount;

@@ -256,7 +256,7 @@ private:
     {
         if (!bolLvUpMount(game.books))
             return game.prompts->showMsg("msg_code_8");
-        mounts.inhanceMount({}, *this, [this](const MountAdvanced&) {
+        mounts.enhanceMount({}, *this, [this](const MountAdvanced&) {
             choose(current());
             list("strip").scrollToItem(std::to_string(stable.gr_d - 1));
             game.stage.keepOff(part<Node>("step")); // as the training has here

@@ -19,6 +19,6 @@ inline constexpr Agreed<OfBox, BoxGoods> openSurpriseBox{
 namespace vq::push
 {
 
-inline constexpr AgreedPush<BoxStatus> surpriseBox{SOCKET_STP::MISTERY_BOX_STATUS};
+inline constexpr AgreedPush<BoxStatus> surpriseBox{SOCKET_STP::MYSTERY_BOX_STATUS};
 
 }

@@ -256,6 +256,29 @@ TEST(CityWindows, WhoTapsOnAfterUsingABoostSparesTheOneThatTakesItsPlace)
     EXPECT_EQ(running(), before + 2) << "later it is meant";
 }
 
+TEST(CityWindows, ABoostThatStaysInItsPlaceIsUsedWithEachTapWhileHeHasSome)
+{
+    Visit visit("city_busy");
+    tapRing(visit, "B1", "gains");
+    const Vec2 use = visit.part("buffs/0/use").worldBounds().centre();
+    const auto held = [&] { return visit.game().books.count("RESG2"); };
+    visit.tapAt(use);
+    ASSERT_GT(held(), 2);
+    for (auto left = held(); left > 0; --left) {
+        EXPECT_EQ(held(), left);
+        visit.tapAt(use, 0.3);
+    }
+    EXPECT_EQ(held(), 0);
+    const auto diamonds = visit.game().user.getItem("D");
+    for (int taps = 0; taps < 10; ++taps)
+        visit.tapAt(use, 0.3);
+    EXPECT_FALSE(visit.find("btn_msgbox_confirm")) << "he hasn't seen yet that the next one costs diamonds";
+    EXPECT_EQ(visit.game().user.getItem("D"), diamonds);
+    visit.wait(0.3);
+    visit.tapAt(use);
+    EXPECT_TRUE(visit.find("btn_msgbox_confirm"));
+}
+
 TEST(CityWindows, PotionsAreBoughtUpToTheDaysLimit)
 {
     Visit visit("lordTired");

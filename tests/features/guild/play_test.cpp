@@ -332,6 +332,23 @@ TEST(GuildPlaying, whoAppliesWithQuickTapsHasAppliedAndWithdrawsOnlyLater)
     EXPECT_TRUE(visit.findText("word_apply"));
 }
 
+TEST(GuildPlaying, whoAppliesToOneGuildAfterTheOtherNeedNotRestBetween)
+{
+    Visit visit("guildFounder");
+    visit.tap("union");
+    visit.tap("close");       // what a guild brings
+    visit.tap("frame_close"); // that he may found one
+    const Vec2 apply = visit.part("upper").worldBounds().centre();
+    UnsteadyLine::of(visit.device()).mishap = [](auto&) { return UnsteadyLine::Mishap{.late = 0.1}; };
+    for (const char* guild : {"guilds/1", "guilds/2", "guilds/3"}) {
+        visit.tapAt(visit.part(guild).worldBounds().centre(), 0.2);
+        visit.tapAt(apply, 0.2);
+    }
+    visit.wait();
+    for (const char* applied : {"guilds/1/applied", "guilds/2/applied", "guilds/3/applied"})
+        EXPECT_TRUE(visit.find(applied)) << applied;
+}
+
 TEST(GuildPlaying, theWordAboutFoundingGoesWithTheListThatItStandsAbove)
 {
     Visit visit("guildFounder");

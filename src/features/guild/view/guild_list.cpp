@@ -128,8 +128,9 @@ private:
         row.label("members").plain(fmt::format("{}/{}", card.member, card.maxmember));
         row.label("language").plain(languageOf(game, card.lang).name);
         row.picture("applied").visible(card.join == 1);
-        row.onClicked([this, place] {
+        row.onClicked([this, place, &row] {
             chosen_ = place;
+            game.stage.keepToThis(row); // and no longer off "upper", which from now on means this guild
             list("guilds").refresh();
             showChosen();
         });

@@ -34,17 +34,17 @@ private:
     void setFirstIndex(const std::string& first)
     {
         chosen_ = first;
-        std::vector<std::string> ids;
+        listed_.clear();
         for (const auto& [id, kind] : game.books.table<ItemKind>())
             if (kind.type == ItemType::SG || running(id) ||
                 (city.town().tables.buffOf(id) && items_.getItemById(id) > 0))
-                ids.push_back(id);
-        std::ranges::stable_sort(ids, {}, [this](const std::string& id) {
+                listed_.push_back(id);
+        std::ranges::stable_sort(listed_, {}, [this](const std::string& id) {
             return std::tuple(!running(id), items_.getItemById(id) == 0, items_.getConfigById(id).sort);
         });
-        list("buffs").show(ids, [this](ListRow& row, const std::string& id) { fill(row, id); });
-        if (const auto place = std::ranges::find(ids, first); place != ids.end())
-            list("buffs").scrollToItem(std::to_string(place - ids.begin()), QEScrollList::At::first);
+        list("buffs").show(listed_, [this](ListRow& row, const std::string& id) { fill(row, id); });
+        if (const auto place = std::ranges::find(listed_, first); place != listed_.end())
+            list("buffs").scrollToItem(std::to_string(place - listed_.begin()), QEScrollList::At::first);
     }
 
     void redraw() override { list("buffs").refresh(); }
@@ -63,12 +63,7 @@ private:
 
     void btnUseItemFun(const std::string& id)
     {
-        const auto use = [this, id] {
-            city.useBuff(id, 0, *this, [this, id] {
-                setFirstIndex(id);
-                game.stage.keepOff(list("buffs")); // another one may lie under his finger now
-            });
-        };
+        const auto use = [this, id] { city.useBuff(id, 0, *this, [this, id] { used(id); }); };
         if (items_.getItemById(id) > 0)
             return use();
         if (!game.user.checkItem("D", priceOf(id)))
@@ -79,8 +74,19 @@ private:
         askToConfirm(game, question, *this, [use] { use(); });
     }
 
+    // Who taps on uses the same once more, but none that has come under his finger, nor what he would have to buy.
+    void used(const std::string& id)
+    {
+        QEScrollList& buffs = list("buffs");
+        const auto before = std::pair(listed_, buffs.scrolled());
+        setFirstIndex(id);
+        if (std::pair(listed_, buffs.scrolled()) != before || items_.getItemById(id) == 0)
+            game.stage.keepOff(buffs);
+    }
+
     UserItemMgr& items_;
     std::string chosen_;
+    std::vector<std::string> listed_; // in the order of their rows
 };
 
 std::string hourly(double perSecond)

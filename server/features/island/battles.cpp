@@ -85,8 +85,8 @@ void settle(Call& call, const Fight& fight, BattleServerResult& result)
         record.res = result.item_list;
         record.res[IslandLogRecord::medals] = medals;
     }
-    enterJournals(call, record, fight, result.soldier_dead_array);
     tellSurvivors(fight, result);
+    enterJournals(call, record, fight, result.soldier_dead_array);
     if (!foe.empty() && !isInvented(foe))
         call.as(foe, [&, attacker = call.uid()](Call& loser) {
             sufferAttack(loser, attacker, isGold(loser, id) ? "" : id, fight, result.item_list);

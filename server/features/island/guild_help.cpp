@@ -125,12 +125,13 @@ void avenge(Call& call, GuildCall& entry, const std::string& replay)
     call.push(entry.uid_w, push::revengeTaken, {entry.uid_w, entry.name, call.uid(), helper, replay});
 }
 
-std::string storeRevenge(Call& call, const GuildCall& entry, const Fight& fight)
+std::string storeRevenge(Call& call, const GuildCall& entry, const Fight& fight,
+                         const ByCampAndSlot<TeamLosses>& losses)
 {
     IslandLogRecord record = recordOf(call, fight, castleInJournal, entry.enemy);
     record.group_revenge = 1;
     record.name = entry.name;
-    return enterJournals(call, record, fight);
+    return enterJournals(call, record, fight, losses);
 }
 
 // ---- Those whom nobody plays
@@ -227,9 +228,10 @@ void settleForMate(Call& call, const Fight& fight, BattleServerResult& result)
     if (entry && fight.won())
         result.item_list = shareOf(entry->lost, helpRules(call.tables()).help_reward_rate);
     settleHelp(call, result);
+    tellSurvivors(fight, result);
     if (!entry)
         return;
-    const std::string replay = storeRevenge(call, *entry, fight);
+    const std::string replay = storeRevenge(call, *entry, fight, result.soldier_dead_array);
     if (fight.won()) {
         avenge(call, *entry, replay);
     } else {

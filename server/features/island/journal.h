@@ -54,7 +54,8 @@ IslandLogRecord recordOf(Call& call, const Fight& fight, const std::string& plac
 std::string enterJournals(Call& call, IslandLogRecord record, Fight fight,
                           const ByCampAndSlot<TeamLosses>& losses = {});
 // The attacker's report takes all for dead of whom it is told nothing. So it is told who gets up again: whoever falls
-// in defence, and his own but for the losses that the result has already.
+// in defence, and his own but for the losses that the result has already. Call it before enterJournals, so that the
+// journal agrees.
 void tellSurvivors(const Fight& fight, BattleServerResult& result);
 // A point of the player's that has just got a new holder, without a battle.
 void enterRefresh(Call& call, const std::string& point);

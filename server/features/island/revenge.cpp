@@ -95,8 +95,8 @@ void settleVengeance(Call& call, const Fight& fight, BattleServerResult& result)
         record.res = result.item_list;
         record.res[IslandLogRecord::medals] = medals;
     }
-    enterJournals(call, record, fight, result.soldier_dead_array);
     tellSurvivors(fight, result);
+    enterJournals(call, record, fight, result.soldier_dead_array);
     if (!isInvented(raider))
         call.as(raider,
                 [&, avenger = call.uid()](Call& his) { sufferAttack(his, avenger, "", fight, result.item_list); });

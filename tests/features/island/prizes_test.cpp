@@ -142,7 +142,11 @@ TEST(IslandRevenge, AGuildAvengesItsMembers)
         return lord.call("AttackAction.attack", end);
     };
     EXPECT_NE(help(lord.account["uid"])["msg"], "success");
-    EXPECT_EQ(help(mate["uid_w"])["msg"], "success");
+    ASSERT_EQ(help(mate["uid_w"])["msg"], "success");
+    const Value attacks = log("2");
+    const Value& entry = attacks.back();
+    EXPECT_EQ(entry["defensive"]["name"], mate["fname"]);
+    EXPECT_TRUE(entry["offensive"]["d_soldier"].empty()) << "it has cost him nobody";
 }
 
 TEST(IslandRevenge, StaysWithWhoHasNobodyToAsk)

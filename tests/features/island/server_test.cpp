@@ -212,6 +212,7 @@ TEST(Islands, TheJournalCountsWhomTheAttackHasCost)
     EXPECT_EQ(sumOf(revenge["soldier_dead_array"]["2"]), sumOf(entry["defensive"]["d_soldier"]));
     EXPECT_EQ(sumOf(revenge["soldier_dead_array"]["1"]), std::pair(0, 0)) << "revenge costs him nobody";
     EXPECT_EQ(revenge["soldier_dead_array"]["1"].size(), 9u);
+    EXPECT_EQ(sumOf(entry["offensive"]["d_soldier"]), std::pair(0, 0)) << "and the journal knows it";
 }
 
 // Six lords about as strong as the guards of his mines are in his guild.

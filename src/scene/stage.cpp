@@ -125,9 +125,9 @@ void Stage::touchBegan(int finger, Vec2 at)
 void Stage::touchEnded(int finger, Vec2 at)
 {
     if (distance(at, kept_.to.at) < samePlace)
-        kept_.rest = 0; // whatever becomes of this touch
+        kept_.rest = 0; // also if this tap is lost
     if (touches_.onlyDrags(finger))
-        lastTouch_.ago = 0; // it is lost, and he goes on meaning what he pressed before
+        lastTouch_.ago = 0; // this tap is lost, and the one before it stays the last
     else if (const Node* holder = touches_.holder(finger))
         lastTouch_ = {.at = at, .holder = holder, .name = holder->name()};
     touches_.ended(finger, at);

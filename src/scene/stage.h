@@ -40,23 +40,23 @@ public:
     // Something has been opened or closed. A second tap in the same place was meant for what the player saw there, so
     // it is lost: any for a quarter of a second, and for half a second one that would press something else than the
     // first. A third one counts, and so does a drag after that quarter. The cross of the next window, the next line of
-    // a talk and the next row of a list are nothing else.
+    // a talk and the next row of a list count as the same as the first.
     void loseDoubleTap();
     // A request goes out. If it is a tap that sends it, a second one is lost for a quarter of a second, too: it would
     // ask for the same again, or for what the answer has put there.
     void asksServer();
-    // But it counts on the same button where repeating is meant, as with potions. Said by such a step when it has sent
-    // its request.
+    // Lets the second tap on the same button count all the same, for steps that are meant to be repeated, as with
+    // potions. Called by such a step when it has sent its request.
     void keepDoubleTap() { lastTouch_.shut = 0; }
-    // Until the finger has rested for half a second, taps that go on in this place press nothing else in this list,
-    // only the same again, or one like it. Said by what is pressed again and again while other things take its place.
+    // Until the finger has rested for half a second, further taps in this place press nothing in this list but the same
+    // button, or another one of its name. For buttons that are tapped again and again while others take their place.
     // What opens in front of the list can be tapped as ever.
     void keepToThis(const Node& list) { kept_ = {lastTouch_, list}; }
-    // For as long, taps that go on in this place press nothing at all in this node. Said when something that costs has
-    // come up there, and the player may be tapping on without having seen it.
+    // Until the finger has rested for half a second, further taps in this place press nothing at all in this node. For
+    // something that costs and has come up there, while the player may be tapping on without having seen it.
     void keepOff(const Node& node) { kept_ = {{.at = lastTouch_.at}, node}; }
-    // Said as a touch begins: if it goes on where the player has tapped last, it may press only that once more, or one
-    // like it. Whether it does go on there.
+    // To be called as a touch begins. In the place of the player's last tap it may press only the same button again, or
+    // another one of its name. Returns whether it is in that place.
     bool narrowToLastTap(Vec2 at);
     // A turn of the mouse wheel scrolls the list below the pointer, and stands in for two fingers that move apart
     // (above 0) or together.
@@ -75,24 +75,24 @@ private:
 
     bool offerKey(Node& node, const std::string& key);
 
-    // One that a lock has ended was for nothing there, and doesn't count.
+    // The player's last tap. A touch that lockTouch has cancelled doesn't count.
     struct LastTouch {
         Vec2 at;
         Weak<const Node> holder;
         std::string name;                   // of the holder
         double ago = 0;                     // since the finger was lifted
-        double shut = 0, shutForOthers = 0; // so long, a second tap is lost: any, and one for another node
+        double shut = 0, shutForOthers = 0; // seconds in which a second tap is lost: any, and one on another node
 
         // Whether a second tap on this node does what the player means: it is the same, or one of the same name has
         // come in its place.
         bool meant(const Node* node) const;
     };
 
-    // What taps that go on are kept to.
+    // What keepToThis or keepOff has asked for. The later call replaces the earlier one.
     struct Kept {
-        LastTouch to;        // with no holder, to nothing
-        Weak<const Node> in; // nothing else can be pressed in it
-        double rest = 0;     // since the finger was last there, if only for a tap that was lost
+        LastTouch to;        // the tap that may be repeated; without a holder, none may
+        Weak<const Node> in; // the node in which that holds
+        double rest = 0;     // since the finger was last lifted there, also after a tap that was lost
     };
 
     // What filled the screen goes on filling it, and what stood in its middle stays there.
@@ -103,7 +103,7 @@ private:
     Touches touches_;
     LastTouch lastTouch_;
     Kept kept_;
-    bool isNarrowed_ = false; // the touch that is beginning
+    bool isNarrowed_ = false; // narrowToLastTap was called for the touch that is beginning
     Holds touchLock_;
     std::vector<Node*> busy_;
     std::vector<Weak<Node>> leaving_;

@@ -130,7 +130,7 @@ private:
         row.picture("applied").visible(card.join == 1);
         row.onClicked([this, place, &row] {
             chosen_ = place;
-            game.stage.keepToThis(row); // and no longer off "upper", which from now on means this guild
+            game.stage.keepToThis(row); // ends keepOff("upper"): that button means this guild now
             list("guilds").refresh();
             showChosen();
         });

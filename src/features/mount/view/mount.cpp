@@ -259,7 +259,7 @@ private:
         mounts.enhanceMount({}, *this, [this](const MountAdvanced&) {
             choose(current());
             list("strip").scrollToItem(std::to_string(stable.gr_d - 1));
-            game.stage.keepOff(part<Node>("step")); // as the training has here
+            game.stage.keepOff(part<Node>("step")); // the training may have come up under his finger
             createAction();
         });
     }

@@ -125,13 +125,13 @@ void avenge(Call& call, GuildCall& entry, const std::string& replay)
     call.push(entry.uid_w, push::revengeTaken, {entry.uid_w, entry.name, call.uid(), helper, replay});
 }
 
-std::string storeRevenge(Call& call, const GuildCall& entry, const Fight& fight,
-                         const ByCampAndSlot<TeamLosses>& losses)
+std::string storeRevenge(Call& call, const GuildCall& entry, const Fight& fight, const BattleServerResult& result)
 {
     IslandLogRecord record = recordOf(call, fight, castleInJournal, entry.enemy);
     record.group_revenge = 1;
     record.name = entry.name;
-    return enterJournals(call, record, fight, losses);
+    record.res = result.item_list;
+    return enterJournals(call, record, fight, result.soldier_dead_array);
 }
 
 // ---- Those whom nobody plays
@@ -231,7 +231,7 @@ void settleForMate(Call& call, const Fight& fight, BattleServerResult& result)
     tellSurvivors(fight, result);
     if (!entry)
         return;
-    const std::string replay = storeRevenge(call, *entry, fight, result.soldier_dead_array);
+    const std::string replay = storeRevenge(call, *entry, fight, result);
     if (fight.won()) {
         avenge(call, *entry, replay);
     } else {

@@ -97,6 +97,8 @@ std::string enterJournals(Call& call, IslandLogRecord record, Fight fight, const
                                                         : call.of<IslandJournal>(defender).defences));
     if (plays(attacker))
         enter(call.of<IslandJournal>(attacker).attacks, record);
+    if (record.group_revenge == 1)
+        record.res.clear(); // what it brings the avenger isn't taken from the robber
     if (plays(defender))
         enter(call.of<IslandJournal>(defender).defences, record);
     return record.pk_key;

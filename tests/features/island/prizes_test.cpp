@@ -142,11 +142,61 @@ TEST(IslandRevenge, AGuildAvengesItsMembers)
         return lord.call("AttackAction.attack", end);
     };
     EXPECT_NE(help(lord.account["uid"])["msg"], "success");
-    ASSERT_EQ(help(mate["uid_w"])["msg"], "success");
+    const Value fought = help(mate["uid_w"]);
+    ASSERT_EQ(fought["msg"], "success");
     const Value attacks = log("2");
     const Value& entry = attacks.back();
+    EXPECT_FALSE(entry["res"].empty());
+    EXPECT_EQ(entry["res"], fought["info"]["item_list"]);
     EXPECT_EQ(entry["defensive"]["name"], mate["fname"]);
     EXPECT_TRUE(entry["offensive"]["d_soldier"].empty()) << "it has cost him nobody";
+}
+
+// All three play. What the avenger brings home doesn't come from the robber's stores.
+TEST(IslandRevenge, ForAMateCostsTheRobberNothing)
+{
+    TestServer server;
+    server.extend([](server::Actions& actions) {
+        actions.on("Test.leaveOneAtHome", [](server::Call& call) {
+            constexpr auto mode = FormationProxyType::DEFENCE;
+            const std::string hero = call.mine<Heroes>().had.begin()->first;
+            server::saveFormation(call, {.type = mode, .form = saveNumber(mode, 1), .form_json = {{2, {hero}}}});
+        });
+    });
+    Islander robbed(server, "islander"), robber(server, "islander"), mate(server, "islander");
+    mate.call("GroupAction.create", {{"name", "Avengers"}, {"msg", ""}});
+    mate.call("GroupAction.setWait", {{"wait", "0"}});
+    const Value guild = mate.call("GroupAction.myGroup")["info"]["group"]["gid"];
+    ASSERT_EQ(robbed.call("GroupAction.join", {{"gid", guild.dump()}, {"s_id", "1"}})["msg"], "success");
+
+    const auto newest = [](Islander& who, const char* type) {
+        return who.ask("IslandLog", {{"page", "1"}, {"type", type}})["info"]["island_log"].back();
+    };
+    const auto castle = [&] {
+        const Value land = robber.view();
+        for (const auto& [id, point] : land["builds"].items())
+            if (id.starts_with("IS_G") && point["occupied_by"] == 1) {
+                if (point["occupy"]["name"] == robbed.info["lord"]["name"])
+                    return id;
+                robber.ask("IslandChange", {{"b_id", id}, {"type", "1"}});
+            }
+        return std::string();
+    };
+    std::string home = castle();
+    for (int tries = 0; tries < 40 && home.empty(); ++tries, home = castle())
+        robber.pass(301);
+    robbed.call("Test.leaveOneAtHome"), robber.call("Test.leaveOneAtHome");
+    ASSERT_EQ(robber.fight(home)["info"].value("win", 0), 1);
+    const std::string raid = newest(robbed, "3")["pk_key"];
+    ASSERT_EQ(robbed.ask("sendGroupHelp", {{"pk_key", raid}})["msg"], "success");
+    TestPlayer::Params order{{"pk_type", "10"}, {"fid_w", robbed.info["lord"]["uid"]}, {"pk_key", raid}, {"form", "1"}};
+    ASSERT_EQ(mate.call("AttackAction.attackPreInfo", order)["msg"], "success");
+    order["attack_json"] = "null"; // nobody watches it
+    const Value revenge = mate.call("AttackAction.attack", order)["info"];
+    ASSERT_EQ(revenge["win"], 1);
+    EXPECT_FALSE(revenge["item_list"].empty());
+    EXPECT_EQ(newest(mate, "2")["res"], revenge["item_list"]);
+    EXPECT_TRUE(newest(robber, "3")["res"].empty());
 }
 
 TEST(IslandRevenge, StaysWithWhoHasNobodyToAsk)

@@ -159,6 +159,10 @@ std::pair<std::string, std::size_t> LangManager::inflect(std::string_view forms,
     for (std::size_t at = 0; at < forms.size();) {
         if (forms[at] == '}')
             return {std::string(chosen), at + 1};
+        if (forms[at] == ' ') {
+            ++at;
+            continue;
+        }
         const std::size_t open = forms.find('{', at);
         std::size_t end = open;
         for (int depth = 0; end < forms.size(); ++end)

@@ -68,7 +68,8 @@ TEST_F(LangManagerTest, fillsPlacesAndTheLordsNameOnce)
 TEST_F(LangManagerTest, wordsFollowTheirNumberAsTheLanguageHasIt)
 {
     folder.write("more/texts/en/time.json",
-                 R"({"days": "{1,plural,one{{1} day}other{{1} days}} for {2}", "open": "{1,plural,one{day}"})");
+                 R"({"days": "{1,plural,one{{1} day}other{{1} days}} for {2}", "open": "{1,plural,one{day}",
+                     "spaced": "{1,plural, one{{1} day} other{{1} days} }"})");
     folder.write("more/texts/ru/time.json",
                  R"({"days": "{2}: {1,plural,one{{1} день}few{{1} дня}many{{1} дней}other{{1} дня}}"})");
     folder.write("more/texts/ru/glossary.md", "day: день");
@@ -84,6 +85,7 @@ TEST_F(LangManagerTest, wordsFollowTheirNumberAsTheLanguageHasIt)
     }
     const LangManager texts(packs, "en");
     EXPECT_EQ(tr("open", 1), "{1,plural,one{day}") << "what never ends is shown as it is";
+    EXPECT_EQ(tr("spaced", 2), "2 days");
 }
 
 TEST_F(LangManagerTest, thePercentSignStandsWhereTheLanguageWritesIt)

@@ -14,10 +14,10 @@ inline constexpr const char* BUILDING_LVUP = "BUILDING_LVUP";       // the same
 inline constexpr const char* TECHNOLOGY_UNLOCK = "techologyUnlock"; // id
 inline constexpr const char* TECHNOLOGY_LVUP = "techologyLvUp";     // id, lv
 inline constexpr const char* SOLDIER_LV_UP = "soldierLvUp";         // id, lv
-inline constexpr const char* START_CURE = "START_CURE";             //
-inline constexpr const char* TRAIN_SOLDIER = "TRAIN_SOLDIER";       // id, num: they have joined the army
-inline constexpr const char* COLLECT_RES = "COLLECT_RES";           //
-inline constexpr const char* USE_ALTAR = "USE_ALTAR";               // experience was poured
+inline constexpr const char* START_CURE = "START_CURE";
+inline constexpr const char* TRAIN_SOLDIER = "TRAIN_SOLDIER"; // id, num: they have joined the army
+inline constexpr const char* COLLECT_RES = "COLLECT_RES";
+inline constexpr const char* USE_ALTAR = "USE_ALTAR"; // experience was poured
 }
 
 // What "view.UseItemView" is opened with: the items of a type, for what is short or for a job.

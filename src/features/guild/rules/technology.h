@@ -165,8 +165,8 @@ std::int64_t getTechValue(Tables& tables, const TechProgresses& all);
 
 // The study is over. The next level begins empty.
 void finishStudy(TechProgresses& all, const std::string& technology);
-// What all technologies together give of an effect, by its number in the tables.
-inline constexpr int roomForMembers = 47;
+inline constexpr int roomForMembers = 47; // an effect's number in the tables
+// What all technologies together give of an effect.
 double effectOf(Tables& tables, const TechProgresses& all, int effect);
 
 // ---- What it changes for a member

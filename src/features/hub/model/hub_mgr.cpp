@@ -62,7 +62,8 @@ std::string HubMgr::markOf(int npc) const
     return listed.empty() ? "" : listed.front().mark();
 }
 
-// Somebody who has just greeted the lord and has a task for him doesn't greet him again, but says "One more thing."
+// Somebody who has just greeted the lord doesn't greet him again if he has a task for him, or gave him one that is
+// done.
 std::string HubMgr::greet(int npc)
 {
     constexpr double moment = 180;

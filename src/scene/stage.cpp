@@ -8,6 +8,7 @@ namespace
 constexpr int wheelFingers = -2;   // and the next; no real finger has such a number
 constexpr double doubleTap = 0.25; // seconds; sooner nobody has seen what is there now
 constexpr double surprise = 0.5;   // sooner nobody can mean what he hasn't expected there
+constexpr double insistence = 1.2; // who taps on for so long has seen it, and wants it
 constexpr float samePlace = 30;
 
 bool isWithin(const Node* node, const Node* whole)
@@ -71,6 +72,7 @@ void Stage::step(double seconds)
     touches_.pass(static_cast<float>(seconds));
     lastTouch_.ago += seconds;
     kept_.rest += seconds;
+    kept_.vain += seconds;
     const auto leaving = std::exchange(leaving_, {});
     for (const auto& node : leaving)
         if (node)
@@ -102,8 +104,9 @@ void Stage::draw(Canvas& canvas)
 
 void Stage::touchBegan(int finger, Vec2 at)
 {
-    if (kept_.rest >= surprise)
+    if (kept_.rest >= surprise || kept_.vain >= insistence)
         kept_.in = {}; // he has seen what is there now
+    const double vain = std::exchange(kept_.vain, 0);
     const LastTouch last = lastTouch_;
     const bool isSecond = distance(at, last.at) < samePlace;
     if (touchLocked())
@@ -114,9 +117,13 @@ void Stage::touchBegan(int finger, Vec2 at)
     }
     touches_.began(*root_, finger, at);
     const Node* const holder = touches_.holder(finger);
-    const bool isSurprised = std::exchange(isNarrowed_, false) || (isSecond && last.ago < last.shutForOthers);
-    const bool isKept = distance(at, kept_.to.at) < samePlace && isWithin(holder, kept_.in.get());
-    if ((isSurprised && !last.meant(holder)) || (isKept && !kept_.to.meant(holder))) {
+    const bool isSurprised =
+        (std::exchange(isNarrowed_, false) || (isSecond && last.ago < last.shutForOthers)) && !last.meant(holder);
+    const bool isKeptOff =
+        distance(at, kept_.to.at) < samePlace && isWithin(holder, kept_.in.get()) && !kept_.to.meant(holder);
+    if (isKeptOff && !isSurprised)
+        kept_.vain = vain; // one more that was lost for it
+    if (isKeptOff || isSurprised) {
         touches_.allowOnlyDrag(finger);
         lastTouch_.shut = lastTouch_.shutForOthers = 0;
     }

@@ -48,12 +48,12 @@ public:
     // Lets the second tap on the same button count all the same, for steps that are meant to be repeated, as with
     // potions. Called by such a step when it has sent its request.
     void keepDoubleTap() { lastTouch_.shut = 0; }
-    // Until the finger has rested for half a second, further taps in this place press nothing in this list but the same
-    // button, or another one of its name. For buttons that are tapped again and again while others take their place.
-    // What opens in front of the list can be tapped as ever.
+    // Until the finger has rested for half a second, or has tapped in vain for more than a second, further taps in
+    // this place press nothing in this list but the same button, or another one of its name. For buttons that are
+    // tapped again and again while others take their place. What opens in front of the list can be tapped as ever.
     void keepToThis(const Node& list) { kept_ = {lastTouch_, list}; }
-    // Until the finger has rested for half a second, further taps in this place press nothing at all in this node. For
-    // something that costs and has come up there, while the player may be tapping on without having seen it.
+    // For as long, further taps in this place press nothing at all in this node. For something that costs and has come
+    // up there, while the player may be tapping on without having seen it.
     void keepOff(const Node& node) { kept_ = {{.at = lastTouch_.at}, node}; }
     // To be called as a touch begins. In the place of the player's last tap it may press only the same button again, or
     // another one of its name. Returns whether it is in that place.
@@ -93,6 +93,7 @@ private:
         LastTouch to;        // the tap that may be repeated; without a holder, none may
         Weak<const Node> in; // the node in which that holds
         double rest = 0;     // since the finger was last lifted there, also after a tap that was lost
+        double vain = 0;     // since the last touch that wasn't lost for it
     };
 
     // What filled the screen goes on filling it, and what stood in its middle stays there.

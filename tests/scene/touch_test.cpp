@@ -146,7 +146,7 @@ TEST_F(TouchTest, whoTapsOnPressesOnlyTheSameUntilHisFingerHasRested)
             });
         }
         std::string pressed;
-        for (int taps = 0; taps < 9; ++taps)
+        for (int taps = 0; taps < 9 && pressed.size() < 14; ++taps)
             pressed += tap(apart);
         EXPECT_EQ(pressed, "collectcollect") << apart << " seconds apart";
         {
@@ -156,7 +156,7 @@ TEST_F(TouchTest, whoTapsOnPressesOnlyTheSameUntilHisFingerHasRested)
             stage.touchEnded(0, {50, 50});
             pass(0.4);
         }
-        EXPECT_EQ(tap(0.55), "") << "he has gone on while the screen was locked";
+        EXPECT_EQ(tap(0.55), "") << "he has gone on while the screen was locked, " << apart << " seconds apart";
         EXPECT_EQ(tap(1), "go") << "now he has seen it";
     }
 
@@ -212,7 +212,7 @@ TEST_F(TouchTest, whatOpensMeanwhileNeitherEndsHisHurryNorBeginsItAnew)
 
         EXPECT_EQ(tapOn(1), "collect ");
         open([] { return true; });
-        EXPECT_EQ(tapOn(20), "collect ") << apart << " seconds apart";
+        EXPECT_EQ(tapOn(4), "collect ") << apart << " seconds apart";
         pass(1);
         open([this] { return !stage.narrowToLastTap({50, 50}); });
         EXPECT_EQ(tapOn(1), "") << "this was for the reward";
@@ -222,21 +222,27 @@ TEST_F(TouchTest, whatOpensMeanwhileNeitherEndsHisHurryNorBeginsItAnew)
     }
 }
 
-// What comes up under a tapping finger, and costs something, has to be seen first.
-TEST_F(TouchTest, aFingerThatTapsOnIsKeptOffUntilItHasRested)
+// What comes up under a tapping finger, and costs something, has to be seen first. But no button is dead for long.
+TEST_F(TouchTest, aFingerThatTapsOnIsKeptOffUntilItHasRestedOrInsists)
 {
     Node& shop = root.add<Node>();
-    shop.add<Node>().size(100, 100).pos(50, 50).name("buy").onClick([this](const Touch&) {
+    shop.add<Node>().size(100, 100).pos(50, 50).name("buy").onClick([&](const Touch&) {
         told += "bought ";
-        stage.keepOff(*root.children().front());
+        stage.keepOff(shop);
     });
-    for (const double apart : {0.3, 0.45, 0.6}) {
-        for (int taps = 0; taps < 4; ++taps) {
+    const std::pair<double, int> lost[] = {{0.3, 4}, {0.35, 3}, {0.45, 2}, {0.7, 0}};
+    for (const auto& [apart, between] : lost) {
+        std::vector<int> bought;
+        for (int taps = 0; taps < 12; ++taps) {
             stage.touchBegan(0, {50, 50});
+            pass(0.1);
             stage.touchEnded(0, {50, 50});
-            pass(apart);
+            pass(apart - 0.1);
+            if (!took().empty())
+                bought.push_back(taps);
         }
-        EXPECT_EQ(took(), apart < 0.5 ? "bought " : "bought bought bought bought ") << apart << " seconds apart";
+        ASSERT_GT(bought.size(), 1u) << apart << " seconds apart";
+        EXPECT_EQ(bought[1] - bought[0] - 1, between) << apart << " seconds apart";
         pass(1);
     }
 }

@@ -153,7 +153,7 @@ TEST(CampaignPlay, AStageThatOpensUnderATappingFingerIsNotSweptUnseen)
             way.removeSelf();
             openStage();
         });
-        for (int taps = 0; taps < 30; ++taps)
+        for (int taps = 0; taps < 3; ++taps)
             visit.tapAt(sweep, apart);
         EXPECT_TRUE(visit.find("sweep_once"));
         EXPECT_EQ(horns(), before) << apart << " seconds apart";

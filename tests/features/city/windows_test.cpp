@@ -247,9 +247,8 @@ TEST(CityWindows, WhoTapsOnAfterUsingABoostSparesTheOneThatTakesItsPlace)
     tapRing(visit, "B1", "gains");
     const std::size_t before = running();
     const Vec2 use = visit.part("buffs/2/use").worldBounds().centre();
-    for (const double apart : {0.1, 0.3, 0.45})
-        for (int taps = 0; taps < 10; ++taps)
-            visit.tapAt(use, apart);
+    for (const double apart : {0.1, 0.1, 0.1, 0.3, 0.3, 0.45})
+        visit.tapAt(use, apart);
     EXPECT_EQ(running(), before + 1);
     visit.wait(0.2);
     visit.tapAt(use);
@@ -270,7 +269,7 @@ TEST(CityWindows, ABoostThatStaysInItsPlaceIsUsedWithEachTapWhileHeHasSome)
     }
     EXPECT_EQ(held(), 0);
     const auto diamonds = visit.game().user.getItem("D");
-    for (int taps = 0; taps < 10; ++taps)
+    for (int taps = 0; taps < 3; ++taps)
         visit.tapAt(use, 0.3);
     EXPECT_FALSE(visit.find("btn_msgbox_confirm")) << "he hasn't seen yet that the next one costs diamonds";
     EXPECT_EQ(visit.game().user.getItem("D"), diamonds);

@@ -267,7 +267,7 @@ TEST(ClaimableRows, WhoCollectsInAHurryIsNotLedAway)
             visit.find(tab) ? visit.tap(tab) : visit.tapText(tab);
             const Weak<BaseView> open(visit.views().top());
             const Vec2 collect = visit.part("claim").worldBounds().centre();
-            for (int taps = 0; taps < 20; ++taps)
+            for (double since = 0; open && since < 1; since = visit.views().top() == open.get() ? since + apart : 0)
                 visit.tapAt(collect, apart);
             EXPECT_TRUE(open);
             visit.wait(3);
@@ -383,6 +383,28 @@ TEST(Affairs, WhoHasLookedAtHisRewardMayBeginTheNextWithQuickTaps)
         visit.pass(static_cast<double>(info.interior.get(info.running()).l_t));
         visit.wait();
         visit.tap("claim", 4);
+    }
+}
+
+// Where he has begun, "Speed Up" comes, and he has asked not to be asked again.
+TEST(Affairs, WhoTapsOnAfterBeginningPaysForNoHasteThatHeHasNotSeen)
+{
+    Visit visit(Visit::Options{});
+    for (const double apart : {0.3, 0.45}) {
+        visit.enter("lord60");
+        visit.game().promptKeys.confirmed("IaTask_speedUp_promt_key", true);
+        visit.game().routes.goTo("activity_gather", {{"tabIndex", "IATASK"}});
+        visit.wait();
+        const std::string best = visit.part<QEScrollList>("tasks").getFirstKey(); // stays in its place
+        const Vec2 begin = visit.part(fmt::format("tasks/{}/go", best)).worldBounds().centre();
+        const auto diamonds = visit.game().user.getItem("D");
+        for (double since = 0; since < 1; since += apart)
+            visit.tapAt(begin, apart);
+        EXPECT_FALSE(visit.get<IaTaskMgr>().info.running().empty());
+        EXPECT_EQ(visit.game().user.getItem("D"), diamonds) << apart << " seconds apart";
+        visit.wait(0.6);
+        visit.tapAt(begin);
+        EXPECT_LT(visit.game().user.getItem("D"), diamonds) << "now he has seen it";
     }
 }
 

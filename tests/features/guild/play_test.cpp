@@ -324,7 +324,7 @@ TEST(GuildPlaying, whoAppliesWithQuickTapsHasAppliedAndWithdrawsOnlyLater)
     visit.tap("union");
     visit.tap("close"); // what a guild brings
     const Vec2 apply = visit.part("upper").worldBounds().centre();
-    for (int taps = 0; taps < 10; ++taps)
+    for (int taps = 0; taps < 4; ++taps)
         visit.tapAt(apply, 0.3);
     EXPECT_TRUE(visit.findText("word_withdraw"));
     visit.wait(0.3);

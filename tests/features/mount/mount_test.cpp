@@ -165,12 +165,13 @@ TEST(Stable, whoTrainsOnInAHurryAdvancesOnlyWhenHeHasSeenThatHeCan)
     visit.tap("to_mount");
     const Vec2 both = visit.part("train").worldOf({20, 25}); // "Advance" comes there, too
     const int grade = stable.gr_d;
-    for (int taps = 0; taps < 100; ++taps)
+    while (!visit.find("advance"))
         visit.tapAt(both, 0.3);
-    EXPECT_TRUE(visit.find("advance"));
+    for (int taps = 0; taps < 3; ++taps)
+        visit.tapAt(both, 0.3);
     EXPECT_EQ(stable.gr_d, grade);
     visit.wait(0.3);
-    for (int taps = 0; taps < 10; ++taps)
+    for (int taps = 0; taps < 4; ++taps)
         visit.tapAt(both, 0.3);
     EXPECT_EQ(stable.gr_d, grade + 1);
     EXPECT_EQ(stable.bl_n, 0) << "nor does he train the next one unseen";

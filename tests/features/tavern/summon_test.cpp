@@ -113,10 +113,12 @@ TEST(Tavern, whoTapsOnToHurryTheCardsPaysForNoMore)
     const Vec2 again = visit.part("gold_again").worldBounds().centre();
     auto expected = gold();
     for (const double apart : {0.3, 0.45}) {
-        for (int taps = 0; taps < 30; ++taps)
+        visit.tapAt(again, apart);
+        while (!visit.find("gold_again"))
+            visit.tapAt(again, apart);
+        for (double since = 0; since < 0.8; since += apart)
             visit.tapAt(again, apart);
         EXPECT_EQ(gold(), expected -= 50'000) << apart << " seconds apart";
-        awaitEnd();
         visit.wait(0.6);
     }
     visit.tapAt(again);

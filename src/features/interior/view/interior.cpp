@@ -77,7 +77,11 @@ private:
         const std::string running = mgr_.info.running();
         if (running.empty()) {
             shown.control = ClaimControl::go, shown.words = "word_begin";
-            shown.act = [this, idu] { mgr_.acceptTask({idu}); };
+            shown.act = [this, idu] {
+                mgr_.acceptTask({idu}, *this, [this](auto&) {
+                    game.stage.keepOff(list("tasks")); // "Speed Up", which costs diamonds, takes the place
+                });
+            };
         } else if (idu == running && mgr_.finished) {
             shown.control = ClaimControl::claim, shown.note = "IATASK_done";
             shown.act = [this, idu] { mgr_.getReward({idu}); };

@@ -117,11 +117,11 @@ void Stage::touchBegan(int finger, Vec2 at)
     }
     touches_.began(*root_, finger, at);
     const Node* const holder = touches_.holder(finger);
-    const bool isSurprised =
-        (std::exchange(isNarrowed_, false) || (isSecond && last.ago < last.shutForOthers)) && !last.meant(holder);
+    const bool isNarrowed = std::exchange(isNarrowed_, false);
+    const bool isSurprised = (isNarrowed || (isSecond && last.ago < last.shutForOthers)) && !last.meant(holder);
     const bool isKeptOff =
         distance(at, kept_.to.at) < samePlace && isWithin(holder, kept_.in.get()) && !kept_.to.meant(holder);
-    if (isKeptOff && !isSurprised)
+    if (isKeptOff && !isNarrowed)
         kept_.vain = vain; // one more that was lost for it
     if (isKeptOff || isSurprised) {
         touches_.allowOnlyDrag(finger);
@@ -150,6 +150,7 @@ void Stage::loseDoubleTap()
 {
     lastTouch_.shut = doubleTap;
     lastTouch_.shutForOthers = surprise;
+    kept_.vain = 0; // only now he can see what lies there
 }
 
 void Stage::asksServer()

@@ -93,7 +93,7 @@ private:
         LastTouch to;        // the tap that may be repeated; without a holder, none may
         Weak<const Node> in; // the node in which that holds
         double rest = 0;     // since the finger was last lifted there, also after a tap that was lost
-        double vain = 0;     // since the last touch that wasn't lost for it
+        double vain = 0;     // since the last touch that wasn't lost for it, or since something opened or closed
     };
 
     // What filled the screen goes on filling it, and what stood in its middle stays there.

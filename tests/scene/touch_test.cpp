@@ -245,6 +245,17 @@ TEST_F(TouchTest, aFingerThatTapsOnIsKeptOffUntilItHasRestedOrInsists)
         EXPECT_EQ(bought[1] - bought[0] - 1, between) << apart << " seconds apart";
         pass(1);
     }
+
+    const auto tap = [this] {
+        stage.touchBegan(0, {50, 50});
+        stage.touchEnded(0, {50, 50});
+        pass(0.4);
+        return took();
+    };
+    EXPECT_EQ(tap() + tap() + tap(), "bought ");
+    stage.loseDoubleTap(); // only now the window in front of it has gone
+    EXPECT_EQ(tap() + tap() + tap(), "");
+    EXPECT_EQ(tap(), "bought ");
 }
 
 TEST_F(TouchTest, whoIsSurprisedByWhatLiesThereNowMayDragItOrTapOnceMore)

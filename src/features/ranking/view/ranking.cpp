@@ -86,7 +86,7 @@ private:
     {
         return {.uid = it.uid_w,
                 .name = ofAllRealms_ ? nameWithWorld(it.name, it.uid_w, it.s_id) : it.name,
-                .note = named("word_guild", it.gname ? *it.gname : tr("word_notHaveing")),
+                .note = named("word_guild", it.gname ? *it.gname : tr("lord_no_guild")),
                 .head = it,
                 .cells = {{.text = chosen_->value(it)}}};
     }

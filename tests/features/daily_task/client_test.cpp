@@ -267,8 +267,11 @@ TEST(ClaimableRows, WhoCollectsInAHurryIsNotLedAway)
             visit.find(tab) ? visit.tap(tab) : visit.tapText(tab);
             const Weak<BaseView> open(visit.views().top());
             const Vec2 collect = visit.part("claim").worldBounds().centre();
-            for (double since = 0; open && since < 1; since = visit.views().top() == open.get() ? since + apart : 0)
+            double since = 0; // the last reward has gone
+            for (int taps = 0; taps < 100 && open && since < 1; ++taps) {
                 visit.tapAt(collect, apart);
+                since = visit.views().top() == open.get() ? since + apart : 0;
+            }
             EXPECT_TRUE(open);
             visit.wait(3);
             visit.tapAt(collect);

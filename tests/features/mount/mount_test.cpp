@@ -165,10 +165,11 @@ TEST(Stable, whoTrainsOnInAHurryAdvancesOnlyWhenHeHasSeenThatHeCan)
     visit.tap("to_mount");
     const Vec2 both = visit.part("train").worldOf({20, 25}); // "Advance" comes there, too
     const int grade = stable.gr_d;
-    while (!visit.find("advance"))
+    for (int taps = 0; taps < 100 && !visit.find("advance"); ++taps)
         visit.tapAt(both, 0.3);
     for (int taps = 0; taps < 3; ++taps)
         visit.tapAt(both, 0.3);
+    EXPECT_TRUE(visit.find("advance"));
     EXPECT_EQ(stable.gr_d, grade);
     visit.wait(0.3);
     for (int taps = 0; taps < 4; ++taps)

@@ -114,7 +114,7 @@ TEST(Tavern, whoTapsOnToHurryTheCardsPaysForNoMore)
     auto expected = gold();
     for (const double apart : {0.3, 0.45}) {
         visit.tapAt(again, apart);
-        while (!visit.find("gold_again"))
+        for (int taps = 0; taps < 100 && !visit.find("gold_again"); ++taps)
             visit.tapAt(again, apart);
         for (double since = 0; since < 0.8; since += apart)
             visit.tapAt(again, apart);

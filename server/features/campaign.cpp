@@ -92,7 +92,8 @@ void payStage(Call& call, const Fight& fight, BattleServerResult& result)
     for (const HeroResult& hero : learned.hero_list)
         result.hero_list[hero.id] = hero;
     call.answer(writeRecord(learned));
-    call.answer({{"surpriseBox", surpriseAfter(call, 1)}});
+    const StageReward& row = rewardOf(call.tables(), stage);
+    call.answer({{"surpriseBox", surpriseAfter(call, fight.won() ? row.P_win : row.P_failure)}});
 }
 
 // The heroes of the first formation learn from it.
@@ -113,7 +114,7 @@ Swept rushDungeon(Call& call, const RushDungeon& sweep)
         if (hero.battle_on == 1)
             heroes.push_back(id);
     static_cast<Learned&>(swept) = learn(call, lesson, heroes, sweep.times);
-    swept.surpriseBox = surpriseAfter(call, sweep.times);
+    swept.surpriseBox = surpriseAfter(call, row.P_win * sweep.times);
     return swept;
 }
 

@@ -162,12 +162,12 @@ Value callForHelp(Call& call, const Value& asked)
 
 }
 
-Value surpriseAfter(Call& call, int battles)
+Value surpriseAfter(Call& call, int stamina)
 {
     const SurpriseRule& rule = surpriseRule(call.tables());
     BoxHolder& own = today(call);
     if (call.mine<Lord>().lv < rule.open_lv || own.found >= rule.get_box_limit ||
-        !happens(1 - std::pow(1 - rule.get_box_odds, battles)))
+        !happens(1 - std::pow(1 - rule.get_box_odds, double(stamina) / rule.need_physical_power)))
         return false;
     ++own.found;
     SurpriseBox box = boxOf(call, anyKind(call, Call::roll(allOdds)));

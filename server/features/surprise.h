@@ -5,7 +5,8 @@
 namespace vq::server
 {
 
-// What so many battles have turned up besides their drops: a surprise box, or false, as the campaign's replies tell it.
-Value surpriseAfter(Call& call, int battles);
+// What has turned up for so much stamina, besides the drops: a surprise box, or false, as the campaign's replies tell
+// it.
+Value surpriseAfter(Call& call, int stamina);
 
 }

@@ -29,7 +29,20 @@ struct OnlineRow {
     int more_every = 0; // levels of the lord
     std::int64_t time = 0;
 
+    // The list has room for one thing. The answer to who takes it tells all.
+    Items also;
+    std::map<std::string, double> each_level;
+
     std::int64_t numFor(int level) const { return item_num + (more_every > 0 ? level / more_every : 0); }
+
+    Items allFor(int level, int times) const
+    {
+        Items all = also;
+        for (const auto& [id, more] : each_level)
+            all[id] += static_cast<std::int64_t>(more * level);
+        all[item_id] += numFor(level) * times;
+        return all;
+    }
 
     static void fields(auto& f)
     {
@@ -37,6 +50,8 @@ struct OnlineRow {
         f("item_num", &OnlineRow::item_num, needed);
         f("more_every", &OnlineRow::more_every);
         f("time", &OnlineRow::time, needed);
+        f("also", &OnlineRow::also);
+        f("each_level", &OnlineRow::each_level);
     }
 };
 
@@ -85,7 +100,7 @@ std::vector<ActivityStep> onlineOf(Call& call)
         steps.push_back(stepOf(course, {.index = index,
                                         .target = row.time,
                                         .reached = isNext ? there : 0,
-                                        .rewards = {{row.item_id, row.numFor(level) * (isDoubled(call) ? 2 : 1)}}}));
+                                        .rewards = row.allFor(level, isDoubled(call) ? 2 : 1)}));
     }
     return steps;
 }

@@ -33,7 +33,7 @@ TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheNextOneInTheHub)
     EXPECT_EQ(getStageStar(books, "BR1_1"), 3);
     EXPECT_EQ(books.count("P"), stamina - 6);
     EXPECT_EQ(books.count("G"), gold + 100);
-    EXPECT_EQ(books.count("EXPL"), 6);
+    EXPECT_EQ(books.count("EXPL"), 4);
     EXPECT_EQ(told["stage_id"], "BR1_1");
     EXPECT_TRUE(visit.views().get(CampaignDungeonMgr::MAP));
     EXPECT_TRUE(visit.views().get(CampaignDungeonMgr::MAP_DETAIL));

@@ -23,13 +23,15 @@ bool enterArena(Traveller& lord, Arena& hall)
 {
     if (!lord.has(hall.arena.feature))
         return false;
+    const auto look = [&] { lord.act("look at the arena", [&](Owner&, Traveller::Then then) { hall.look(then); }); };
     if (lord.occurs(hall.arena.feature))
-        lord.act("look at the arena", [&](Owner&, Traveller::Then then) { hall.look(then); });
+        look();
     if (hall.bolAdmiredTimes())
         lord.act("admire", hall.AdmireHero, {1});
     const double now = lord.game().serverTime.now();
     if (hall.getAttackNums() == 0 || hall.restsUntil->value_or(0) > now)
         return false;
+    look(); // others have climbed since
     const ArenaFighter *rival = nullptr, *weakest = nullptr;
     for (const auto& [place, fighter] : hall.opponents.get()) {
         if (!rival && fighter.sword * 10 <= hall.info->my_info->sword * 11)

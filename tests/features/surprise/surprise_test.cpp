@@ -38,7 +38,7 @@ TEST_F(SurpriseTest, eachHelpCostsMoreAndThereIsNoSixth)
 
 TEST_F(SurpriseTest, aBoxOpensInItsTimeAndHoldsMoreForEachWhoHelped)
 {
-    constexpr int common = 201, precious = 551; // hammers, one more than in our table: tour/generous_pack.h
+    constexpr int common = 601, precious = 1601; // hammers, one more than in our table: tour/generous_pack.h
     const std::int64_t hammers = visit.game().books.count("FS1");
     mgr.getBoxReward({.index = own(1).end_time});
     visit.wait(5);

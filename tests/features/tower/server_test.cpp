@@ -76,7 +76,7 @@ TEST(TowerTables, EveryFloorHasSixTeamsAsksMoreThanTheOneBelowAndPaysKnownItems)
                 expectKnown(towerPrize(shipped(), floorKey(tower, lv)), floorKey(tower, lv));
         }
     }
-    EXPECT_EQ(getLvInfo(shipped(), "DG1", 1, 3)->reward, (Items{{"DSC", 8}, {"G", 1200}}));
+    EXPECT_EQ(getLvInfo(shipped(), "DG1", 6, 3)->reward, (Items{{"DSC", 9}, {"G", 1400}}));
     EXPECT_FALSE(getLvInfo(shipped(), "DG1", 31, 1) || getLvInfo(shipped(), "DG1", 1, 4) ||
                  getLvInfo(shipped(), "DG13", 1, 1));
 }

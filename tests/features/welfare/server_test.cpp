@@ -79,6 +79,9 @@ TEST(Welfare, timeOnlineOpensOneRewardAfterTheOther)
     lord.pass(3600);
     lord.signIn();
     EXPECT_EQ(lord.states("online_reward"), "10000");
+    lord.take(1, 1);
+    lord.pass(300);
+    EXPECT_EQ(lord.take(1, 2)["info"]["item_list"]["PW1"], 2) << "the list has room for one thing only";
 }
 
 TEST(Welfare, aLevelIsRewardedOnce)

@@ -1,7 +1,6 @@
 #include "daily_task/rules/daily.h"
 
 #include "festival/rules/theme.h"
-#include "lord/rules/lord.h"
 
 namespace vq
 {
@@ -51,10 +50,7 @@ Claimable dailyBox(Ledger& me, int index)
 {
     const DailyBox& box = me.need(me.table<DailyBox>().find(std::to_string(index)));
     const DailyTasks& today = me.mine<DailyTasks>();
-    Items reward = box.reward;
-    for (const auto& [id, more] : box.each_level)
-        reward[id] += static_cast<std::int64_t>(more * me.mine<Lord>().lv);
-    return {std::move(reward), today.score.get(), box.score, today.box.contains(index)};
+    return {box.reward, today.score.get(), box.score, today.box.contains(index)};
 }
 
 void openDailyBox(Ledger& me, const DailyBoxId& of)

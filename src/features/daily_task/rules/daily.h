@@ -46,19 +46,17 @@ struct DailyTask {
     }
 };
 
-// A box on the day's score bar, from "1".
+// A box on the day's score bar, from "1". No answer tells what is in it, so the agreed numbers hold.
 struct DailyBox {
     static constexpr auto table = "task_daily_reward";
 
     int score = 0;
     Items reward;
-    std::map<std::string, double> each_level; // more of these for each level of the lord
 
     static void fields(auto& f)
     {
         f("score", &DailyBox::score, needed);
         f("reward", &DailyBox::reward, needed);
-        f("each_level", &DailyBox::each_level);
     }
 };
 

@@ -41,7 +41,8 @@ struct SurpriseRule {
     int free_help_time = 5, help_time_limit = 10; // helps a day: for nothing, and with those that are bought
     int buy_help_a = 10, buy_help_b = 5;          // the first one costs a, each further one b more
     int open_lv = 16, get_box_limit = 3;          // a day
-    double get_box_odds = 0.1;
+    double get_box_odds = 0.1;                    // for each so much stamina that is spent in the campaign
+    int need_physical_power = 60;
 
     int helpPrice(int bought) const { return buy_help_a + buy_help_b * bought; }
     int mostToBuy() const { return help_time_limit - free_help_time; }
@@ -58,6 +59,7 @@ struct SurpriseRule {
         f("open_lv", &SurpriseRule::open_lv, needed);
         f("get_box_limit", &SurpriseRule::get_box_limit, needed);
         f("get_box_odds", &SurpriseRule::get_box_odds, needed);
+        f("need_physical_power", &SurpriseRule::need_physical_power, needed);
     }
 };
 const SurpriseRule& surpriseRule(Tables& tables);

@@ -55,13 +55,15 @@ std::optional<TowerFloor> getLvInfo(Tables& tables, std::string_view tower, int 
     const TowerRow& row = tables.get<TowerRow>().at(tower);
     const double harder = towerRules(tables).power[std::size_t(difficulty - 1)];
     const double richer = towerRules(tables).pay[std::size_t(difficulty - 1)];
+    const auto pays = [&](const std::array<double, 2>& ends, int step) {
+        return inStepsOf(step, richer * double(inStepsOf(step, onFloor(ends, floor, floors))));
+    };
     return TowerFloor{.tower = &row,
                       .lv = floor,
                       .dc_lv = difficulty,
                       .power = inStepsOf(10, harder * onFloor(row.power, floor, floors)),
                       .boss_id = tables.get<EnemyTeam>().at(leaderOf(row, floor)).hero,
-                      .reward = {{"DSC", inStepsOf(1, richer * onFloor(row.coins, floor, floors))},
-                                 {"G", inStepsOf(50, richer * onFloor(row.gold, floor, floors))}}};
+                      .reward = {{"DSC", pays(row.coins, 1)}, {"G", pays(row.gold, 100)}}};
 }
 
 // The kin's three close fighters take turns in the front row, its two others at the leader's sides.

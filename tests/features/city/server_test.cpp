@@ -90,7 +90,7 @@ TEST_F(CityServer, AnOrderToFinishThatComesAMomentTooLateBuysNoNextLevel)
     pass(buildings[slot]["end_time"].get<int>() - player->call("UserAction.getMainCity")["time"].get<int>());
     const std::int64_t diamonds = held("D");
     const int reached = level();
-    EXPECT_EQ(act("immediatelyStudyTech", now), "success");
+    EXPECT_EQ(act("immediatelyStudyTech", now), "city_just_done");
     EXPECT_EQ(level(), reached);
     EXPECT_EQ(held("D"), diamonds);
     pass(10);

@@ -141,9 +141,10 @@ TEST_F(TownRules, TheTroopLimitHoldsForEachTypeWithItsWounded)
     EXPECT_EQ(town().getLeftTrainNumById("S5"), 1144);
 }
 
-TEST_F(TownRules, ThePurseHealsTheMostValuableFirst)
+TEST_F(TownRules, ThePurseHealsTheMostValuableFirstAndLeavesOutWhomItCannotPayFor)
 {
     soldiers.set("S1", {"S1", 1, 100, 0, 100});
+    soldiers.set("S2", {"S2", 1, 100, 0, 100});
     soldiers.set("S6", {"S6", 1, 10, 0, 10});
     for (const char* letter : {"W", "I"})
         purse.set(letter, 100'000);

@@ -288,10 +288,10 @@ TEST(CityWindows, PotionsAreBoughtUpToTheDaysLimit)
     ASSERT_EQ(stamina.potionsLeft(), 0);
     const std::int64_t diamonds = visit.game().books.count("D");
     visit.wait(5);
-    ASSERT_FALSE(visit.findText("lord_potions_spent"));
+    ASSERT_FALSE(visit.find("btn_msgbox_confirm"));
     visit.get<UserLordMgr>().lord.power = 0; // as after many battles
     visit.tap("items/1/buy");
-    EXPECT_TRUE(visit.findText("lord_potions_spent"));
+    EXPECT_TRUE(visit.findText("VIP_tips5"));
     EXPECT_EQ(visit.game().books.count("D"), diamonds);
 }
 

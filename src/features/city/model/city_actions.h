@@ -30,8 +30,13 @@ struct CityActions {
     const Request<action::useOnCity> buildUseItem{manager};
 
     const Request<action::trainSoldiers> trainSoldier{manager};
-    const ServerAction<SlotAndType, CityAnswer<>> finishTrain{manager, action::finishTraining},
-        finishCure{manager, action::finishCure};
+    // The server may reckon in another way when a job ends. A refusal is the moment to hear of it.
+    const ServerAction<SlotAndType, CityAnswer<>>::How hearsOfEnd{.refused = [this](auto&, auto& reply) {
+        showRefusal(manager.game, reply.msg);
+        getMainCity();
+    }};
+    const ServerAction<SlotAndType, CityAnswer<>> finishTrain{manager, action::finishTraining, hearsOfEnd},
+        finishCure{manager, action::finishCure, hearsOfEnd};
     const Request<action::cureSoldiers> cureSoldier{manager};
     const Request<action::upgradeSoldier> soldierLvUp{manager};
     // An order to finish a job that is over would buy the whole next level, so it isn't sent.

@@ -273,7 +273,8 @@ void CityMgr::upgrade(int slot, bool atOnce, Owner& owner, Then then)
 {
     const Town now = town();
     require(now.at(slot), "nothing stands there");
-    inside_->reap(slot);
+    if (!harvestOverflows(slot)) // what the stores can't hold stays where it is
+        inside_->reap(slot);
     Job job{.slot = slot, .subject = now.at(slot)->build_id, .amount = now.getBuildLvByIdu(slot) + 1};
     if (atOnce)
         return inside_->ask(inside_->send.immediatelyBuildingUpgrade, {slot, upgradeAtOnce}, owner, std::move(then),
@@ -311,9 +312,8 @@ void CityMgr::upgradeSoldier(const std::string& soldier, bool atOnce, Owner& own
     const int slot = town().slotOf(BuildId::trainingGround);
     const Job job{JobKind::soldierUpgrade, slot, soldier, town().soldierLv(soldier) + 1};
     inside_->ask(inside_->send.soldierLvUp, {slot, soldier, atOnce ? std::optional(forDiamonds) : std::nullopt}, owner,
-                 std::move(then), [this, job, atOnce, end = inside_->end(atOnce, job)] {
-                     if (!atOnce || inside_->watch.hasCome(job))
-                         game.prompts->showMsg(tr("barracks_tips3", tr("arms_name_" + job.subject)));
+                 std::move(then), [this, soldier, end = inside_->end(atOnce, job)] {
+                     game.prompts->showMsg(tr("barracks_tips3", tr("arms_name_" + soldier)));
                      end();
                  });
 }

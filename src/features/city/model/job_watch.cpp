@@ -115,8 +115,6 @@ void JobWatch::review()
 void JobWatch::doneAtOnce(const Job& job)
 {
     review();
-    if (!hasCome(job))
-        return city_.game.prompts->showMsg("city_just_done");
     ended(job);
     if (rowOf(job.kind).collected)
         collected(job);
@@ -131,15 +129,6 @@ void JobWatch::answered(const Job& job, std::int64_t ordered)
         return;
     started(job);
     ended(job);
-}
-
-// An order for the next level that comes just after the last one has ended changes nothing: the server takes it for one
-// to finish that (`grace` in rules/works.cpp).
-bool JobWatch::hasCome(const Job& job) const
-{
-    const Town town = city_.town();
-    return (job.kind != JobKind::soldierUpgrade || town.soldierLv(job.subject) >= job.amount) &&
-           (job.kind != JobKind::research || town.techLv(job.subject) >= job.amount);
 }
 
 void JobWatch::started(const Job& job)

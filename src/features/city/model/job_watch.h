@@ -26,8 +26,6 @@ public:
 
     // The server tells only when a cure or a composition ends, so their length is the longest that was seen.
     Job withLength(Job job) const;
-    // Whether a soldiers' upgrade or a study has brought its level.
-    bool hasCome(const Job& job) const;
 
 private:
     std::vector<Job> runningNow() const;

@@ -86,8 +86,8 @@ void afterDismissal(Ledger& me, const FireSoldier& order, const Dismissed& got)
     const Town town = townOf(me);
     const auto cure = town.job(JobKind::cure, town.slotOf(BuildId::hospital));
     fireSoldiers(me, order);
-    if (cure && cure->end > me.now())
-        setEnd(me, JobKind::cure, cure->slot, me.now() + got.curetime_cd);
+    if (cure && cure->end > me.now() && got.curetime_cd)
+        setEnd(me, JobKind::cure, cure->slot, me.now() + *got.curetime_cd);
 }
 
 void afterPour(Ledger& me, const PourExp& order, const Poured& got)

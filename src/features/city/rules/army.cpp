@@ -68,7 +68,8 @@ Items affordableCure(const Town& town)
         for (const auto& [letter, each] : kind.row->need_res)
             if (const double price = double(each) * kind.row->heal_cost_rate; price > 0)
                 count = std::min(count, std::floor((double(town.purse.get(letter)) - spent[letter]) / price));
-        count = std::max(count, 0.0);
+        if (count < 1)
+            continue;
         for (const auto& [letter, each] : kind.row->need_res)
             spent[letter] += count * double(each) * kind.row->heal_cost_rate;
         chosen[kind.id] = std::int64_t(count);

@@ -24,6 +24,7 @@ struct Casualties {
 Casualties loseSoldiers(Ledger& me, const Items& fallen, double woundedShare = 1);
 
 // The kinds that lie in the hospital, the most valuable first, and how many of them the purse can heal in that order.
+// A kind of which it can heal none is left out, as a server refuses an order that names it.
 std::vector<SoldierKind> woundedKinds(const Town& town);
 Items affordableCure(const Town& town);
 

@@ -204,7 +204,7 @@ struct Scheduled {
 };
 
 struct Dismissed {
-    std::int64_t curetime_cd = 0; // seconds that the running cure still takes
+    std::optional<std::int64_t> curetime_cd; // seconds that the running cure still takes
     static void fields(auto& f) { f("curetime_cd", &Dismissed::curetime_cd); }
 };
 

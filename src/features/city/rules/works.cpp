@@ -16,10 +16,11 @@ namespace
 constexpr auto conditionUnmet = "city_condition_unmet";
 constexpr auto busy = "city_busy";
 constexpr auto nothingToDo = "city_job_over";
+constexpr auto justDone = "city_just_done";
 constexpr auto topLevel = "msg_code_418";
 
 // One request both finishes a running upgrade or study for diamonds and, when none runs, buys the whole next level. If
-// it comes within so many seconds after the job's end, it was meant to finish that, and does nothing. A job that was
+// it comes within so many seconds after the job's end, it was meant to finish that, and is refused. A job that was
 // finished for diamonds is forgotten at once, so that the next request means the next level.
 constexpr std::int64_t grace = 5;
 
@@ -356,8 +357,9 @@ void upgradeSoldier(Ledger& me, const UpgradeSoldier& order)
         hurry(me, JobKind::soldierUpgrade, order.build_idu);
         return ground.s_lvup.reset();
     }
-    if (atOnce && ground.s_lvup && ground.s_lvup->id == order.soldier_id && hasJustEnded(me, ground.s_lvup->end_time))
-        return;
+    const bool isLate =
+        ground.s_lvup && ground.s_lvup->id == order.soldier_id && hasJustEnded(me, ground.s_lvup->end_time);
+    me.require(!atOnce || !isLate, justDone);
     me.require(!running, "barracks_tips7");
     const std::int64_t end = begin(me, town.planSoldierUpgrade(order.soldier_id), atOnce);
     ++soldiersOf(me, order.soldier_id).lv;
@@ -394,8 +396,8 @@ void studyNow(Ledger& me, const StudyTech& order)
         hurry(me, JobKind::research, order.build_idu);
         return institute.tech_id.reset();
     }
-    if (institute.tech_id == order.tech_id && hasJustEnded(me, institute.end_time.value_or(0)))
-        return;
+    const bool isLate = institute.tech_id == order.tech_id && hasJustEnded(me, institute.end_time.value_or(0));
+    me.require(!isLate, justDone);
     begin(me, town.planResearch(order.tech_id), true);
     raiseTech(me, order.tech_id);
 }

@@ -3,6 +3,7 @@
 #include "core/time_text.h"
 #include "game/game_scene.h"
 #include "game/plot_event.h"
+#include "game/scene_ids.h"
 #include "ui/icons/icon.h"
 #include "ui/icons/player_head.h"
 #include "ui/named.h"
@@ -138,8 +139,8 @@ void listenInCity(GameScene& scene)
     constexpr int newResearchAt = 15;
     Game& game = scene.game;
     game.events.addTaskListener(scene, PlotEvent::EnterCity, [&game](const TaskEvent&) { judgeIsFirst(game); });
-    game.events.addTaskListener(scene, CityEvent::BUILDING_LVUP, [&game](const TaskEvent& risen) {
-        if (risen.event.get<std::string>("building") == BuildId::institute &&
+    game.events.addTaskListener(scene, CityEvent::BUILDING_LVUP, [&game, &scene](const TaskEvent& risen) {
+        if (isTown(scene.getSceneId()) && risen.event.get<std::string>("building") == BuildId::institute &&
             risen.event.get<int>("lv") == newResearchAt)
             showFloatMsg(game, {.text1 = "Interface_Unlock_tips1"}, game);
     });

@@ -12,6 +12,7 @@
 #include "ui/windows/item_count_box.h"
 #include "ui/windows/message_box.h"
 #include "vip/rules/vip.h"
+#include "vip/view/more_vip.h"
 
 namespace vq
 {
@@ -206,7 +207,7 @@ private:
             askItemCount(game, {.id = id, .most = most, .num = most}, *this,
                          [this, id](int count) { items_.useItem(id, count); });
         } else if (stamina.potionsLeft() == 0) {
-            game.prompts->showMsg("lord_potions_spent");
+            offerMoreVip(game, id);
         } else if (!game.user.checkItem("D", priceOf(id, 1))) {
             offerTopUp(game, this);
         } else {

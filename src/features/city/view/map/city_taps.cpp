@@ -65,7 +65,7 @@ BuildingBase* CityView::buildingUnder(Vec2 point) const
 const Plot* CityView::plotUnder(Vec2 point) const
 {
     for (const auto& [slot, plot] : plots_)
-        if (plot->row.type != SlotType::stable && isPointIn45AngleRect(plot->bounds(), point))
+        if ((plot->row.type != SlotType::stable || !getBuilding(slot)) && isPointIn45AngleRect(plot->bounds(), point))
             return plot;
     return nullptr;
 }

@@ -63,7 +63,7 @@ void offerItem(Game& game, const Value& params)
     const int allowed = static_cast<int>(mostToBuy(game.books, id));
     const int most = std::min(allowed, params.value("maxBuyNum", allowed));
     if (most < price.D_buy_num) {
-        if (allowed > 0 || !offerMoreVip(game, id))
+        if (allowed >= price.D_buy_num || !offerMoreVip(game, id))
             game.prompts->showMsg("bag_not_for_sale");
         return;
     }

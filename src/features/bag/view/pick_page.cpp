@@ -115,7 +115,8 @@ private:
         if (isSale())
             items_.sellItems({picks_->all()});
         else
-            items_.resolveEquip({picks_->all()});
+            items_.resolveEquip({picks_->all()}, *picks_,
+                                [picks = picks_.get()](const NoAnswer&) { picks->counts.updateTo({}); });
     }
 
     UserItemMgr& items_;

@@ -33,7 +33,10 @@ QEPlayerHead::QEPlayerHead(const Options& options) : body_(add<Node>())
 
 QEPlayerHead& QEPlayerHead::show(Game& game, const PlayerPicture& player, bool grey)
 {
-    image_->show(game, player.portrait(), player.drawn()).filter(grey ? greyFilter() : Filter());
+    PlayerPicture shown = player;
+    if (player.head > 0 && game.user.actorInfo.head_icon == 0) // here a chosen lord's head goes before any portrait
+        shown.img.clear();
+    image_->show(game, shown.portrait(), shown.drawn()).filter(grey ? greyFilter() : Filter());
     return *this;
 }
 

@@ -1,6 +1,7 @@
 #include "hero/model/hero_mgr.h"
 #include "hero/rules/attributes.h"
 #include "hero/view/item_access.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 #include "vip/model/vip_mgr.h"
 
@@ -121,6 +122,23 @@ TEST_F(Veteran, becomingAVipEndsTheRest)
     visit.wait();
     EXPECT_FALSE(heroes().skillsLocked);
     EXPECT_EQ(heroes().getSkillCdTime(), 0);
+
+    // Another server may go on counting it.
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        UnsteadyLine::Mishap mishap;
+        if (request.url.find("lvUpSkill") != std::string::npos)
+            mishap.retold = [](const std::string& answer) {
+                Value told = Value::parse(answer);
+                told["info"]["cd_time"] = 3600;
+                return told.dump();
+            };
+        return mishap;
+    };
+    const Hero pupil = heroes().heroes.had.get("H5");
+    const auto isLow = [&](const auto& skill) { return skill.second < pupil.lv; };
+    heroes().lvUpSkill({"H5", std::ranges::find_if(pupil.skills, isLow)->first});
+    visit.wait();
+    EXPECT_FALSE(heroes().skillsLocked);
 }
 
 TEST_F(Veteran, composesOneLayerAndBuysWhatTheRestLacks)

@@ -10,6 +10,7 @@
 #include "tour/unsteady_line.h"
 #include "tour/visit.h"
 #include "ui/widgets/text_input.h"
+#include "vip/model/vip_mgr.h"
 
 #include <gtest/gtest.h>
 
@@ -259,6 +260,33 @@ TEST_F(Lordship, theForgeRestsAcrossARestartAndIsPaidForOnce)
     EXPECT_FALSE(smith().forgeRest->blocked);
     EXPECT_FALSE(visit().find("btn_msgbox_confirm")) << "the question ends with the rest";
     EXPECT_EQ(count("D"), after);
+}
+
+TEST_F(Lordship, aVipsForgeNeedsNoRestWhateverItsServerCounts)
+{
+    enter("lordSmith");
+    for (int i = 0; i < 10 && !smith().forgeRest->blocked; ++i)
+        strengthen("worn3");
+    ASSERT_TRUE(smith().forgeRest->blocked);
+    VipMgr& vips = visit().get<VipMgr>();
+    for (int i = 0; i < 20 && game().user.actorInfo.user_info.vip_lv < 4; ++i)
+        send(vips.addVipPoint, UseVipItem{"VIPC3", 1});
+    send(vips.activateVip, UseVipItem{"VIPA3", 1});
+    EXPECT_FALSE(smith().forgeRest->blocked);
+
+    UnsteadyLine::of(visit().device()).mishap = [](const HttpRequest& request) {
+        UnsteadyLine::Mishap mishap;
+        if (request.url.find("forgingView") != std::string::npos)
+            mishap.retold = [](const std::string& answer) {
+                Value told = Value::parse(answer);
+                told["info"] = {{"cd", 1800}, {"clean", 1}};
+                return told.dump();
+            };
+        return mishap;
+    };
+    game().routes.goTo("forging", {{"idu", "worn3"}});
+    visit().wait();
+    EXPECT_FALSE(smith().forgeRest->blocked);
 }
 
 TEST_F(Lordship, diamondsBuyOnlyTheMaterialsThatAreMissing)

@@ -195,7 +195,8 @@ std::int64_t HeroMgr::getSkillCdTime() const
 void HeroMgr::setCoolDown(std::int64_t seconds, bool locked)
 {
     constexpr std::int64_t aYear = 365 * 24 * 3600;
-    const std::int64_t left = std::clamp<std::int64_t>(seconds, 0, aYear);
+    const bool isWaived = vipEffects(game.books).non_skill_upgrade_cool_time == 1;
+    const std::int64_t left = isWaived ? 0 : std::clamp<std::int64_t>(seconds, 0, aYear);
     skillsLocked = locked && left > 0;
     coolDownEnd = game.serverTime.now() + static_cast<double>(left);
     callAt(game, untilUnlocked_, skillsLocked ? coolDownEnd.get() : 0, [this] { skillsLocked = false; });

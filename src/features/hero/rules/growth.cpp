@@ -69,9 +69,11 @@ int giveExp(Ledger& me, const std::string& id, std::int64_t exp)
     Hero& hero = owned(me, id);
     const auto& levels = me.table<HeroLevel>();
     const int before = hero.lv;
+    const std::int64_t power = heroPower(me.tables(), hero);
     hero.exp += std::clamp<std::int64_t>(exp, 0, roomForExp(hero, levels, me.mine<Lord>().lv));
     hero.lv = std::max(before, levelAt(levels, hero.exp));
-    return weighed(me, hero).lv - before;
+    hero.sword += heroPower(me.tables(), hero) - power; // the server may weigh him in another way
+    return hero.lv - before;
 }
 
 Attributes lordsShare(Ledger& me, const std::string& id)

@@ -1,6 +1,7 @@
 #include "lord/model/lord_mgr.h"
 
 #include "game/plot_event.h"
+#include "lord/rules/fashion.h"
 
 namespace vq
 {
@@ -23,7 +24,8 @@ const Value& inside(const Value& whole, std::initializer_list<const char*> way)
 // clang-format off
 UserLordMgr::UserLordMgr(Game& its)
     : MgrBase(its, "app.lord.UserLordMgr"),
-      updateLordInfo(*this, {.completes = [this](Value& told) { keepFigures(told); }}),
+      updateLordInfo(*this, {.completes = [this](Value& told) { keepFigures(told); },
+                             .rule = [](Ledger& me, auto&, auto&) { dropUnlistedFashion(me); }}),
       getLordInfoMsg(*this, {.done = [this](auto&, auto& figures) { openView("view.LordDetailView", figures); }}),
       changeName(*this, {.done = [this](auto&, auto&) { game.events.dispatchEvent({PlotEvent::ActorChange}); }}),
       lvUp(*this, {.done = [this](auto&, auto&) { game.device.music.playEffect("click_use_exp"); }}),
@@ -67,7 +69,8 @@ void UserLordMgr::keepFigures(Value& told) const
     const Value known{{"power", lord.power.get()},
                       {"day_power", lord.day_power.get()},
                       {"use_power_potion", lord.use_power_potion.get()},
-                      {"sword", lord.sword.get()}};
+                      {"sword", lord.sword.get()},
+                      {"mount", lord.mount.get()}};
     for (const auto& [name, figure] : known.items())
         if (told.is_object() && !told.contains(name))
             told[name] = figure;

@@ -30,14 +30,6 @@ struct SoldierShare : UnitBonus {
     }
 };
 
-LordAttributes equipmentBonus(Ledger& me)
-{
-    LordAttributes sum;
-    for (const auto& [slot, piece] : me.mine<Lord>().equip_on)
-        sum = sum + wornAttributes(me.tables(), piece);
-    return sum;
-}
-
 std::int64_t lordStrength(Ledger& me)
 {
     constexpr std::int64_t blow = 8, health = 3, skillLevel = 120;
@@ -69,6 +61,14 @@ LordAttributes baseAttributes(Tables& tables, int level)
 {
     const std::int64_t grown = level - 1;
     return tables.get<LordBase>().at("lord_1") + LordAttributes{grown, grown, grown, grown};
+}
+
+LordAttributes equipmentBonus(Ledger& me)
+{
+    LordAttributes sum;
+    for (const auto& [slot, piece] : me.mine<Lord>().equip_on)
+        sum = sum + wornAttributes(me.tables(), piece);
+    return sum;
 }
 
 LordAttributes getLordAddAttr(Ledger& me)

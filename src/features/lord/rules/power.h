@@ -12,7 +12,9 @@ namespace vq
 LordAttributes baseAttributes(Tables& tables, int level);
 // What his gear adds. Each kind of gear is one line among `gear` in power.cpp.
 LordAttributes getLordAddAttr(Ledger& me);
-// Both together.
+// The part of it that the pieces in his slots add.
+LordAttributes equipmentBonus(Ledger& me);
+// What he has without anything, and all that his gear adds.
 LordAttributes lordAttributes(Ledger& me);
 
 // What a hero or a soldier gets on top from his lord.

@@ -104,7 +104,7 @@ private:
 
         showLord(part<Node>("figure"), lookOf(lord_));
         lord_.dressOn.bindUpdate(*this, [this](int, int) { showLord(part<Node>("figure"), lookOf(lord_)); });
-        gear_ = getLordAddAttr(game.books);
+        gear_ = equipmentBonus(game.books);
         lord_.equip_on.bindUpdate(*this, [this](int, const LordEquip&) {
             constexpr int tag = 1333;
             performWithDelay([this] { showGearChange(); }, 0.5, tag);
@@ -114,7 +114,7 @@ private:
     // What he has gained and lost rises over him, a line for each attribute.
     void showGearChange()
     {
-        const LordAttributes now = getLordAddAttr(game.books), change = now - std::exchange(gear_, now);
+        const LordAttributes now = equipmentBonus(game.books), change = now - std::exchange(gear_, now);
         Node& hall = part<Node>("hall");
         Vec2 at{hall.size().width / 2, 150};
         for (const auto& [name, of] : lordAttributeKinds) {

@@ -20,6 +20,7 @@ public:
         button("help").onClicked([this] { showTips(button("help"), std::string_view("LordMainAttribute_tips")); });
         lord.lv.bind(*this, [this](int) { fill(); });
         lord.equip_on.bindUpdate(*this, [this](int, const LordEquip&) { fill(); });
+        lord.sword.bindWrites(*this, [this](std::int64_t) { fill(); }); // whatever else of his gear has changed
     }
 
 private:

@@ -96,7 +96,7 @@ private:
     void fill(ListRow& row, const std::string& code)
     {
         const Language& language = game.device.tables.get<Language>().at(code);
-        const bool chosen = code == game.device.settings.langVersion.get();
+        const bool chosen = code == game.device.language.getNowLang();
         row.picture("back").picture(chosen ? "row_selected" : "row");
         row.picture("flag").picture(language.flag);
         row.picture("chosen").visible(chosen);

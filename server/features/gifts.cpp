@@ -24,6 +24,10 @@ void countDays(Call& call)
     const int more = int(uncountedDays(call, gifts.day).size());
     gifts.login_days = gifts.login_days + more;
     gifts.noobView.login_days = gifts.noobView.login_days + more;
+    // An empty list would say that all have been taken.
+    for (int index = 1; index <= totalLogins; ++index)
+        if (!gifts.login_days_fn.contains(index))
+            gifts.login_days_fn.set(index, 0);
 }
 
 // Weeks are counted from the world's first day.

@@ -4,6 +4,7 @@
 #include "hero/model/hero_mgr.h"
 #include "offer/model/offer_mgr.h"
 #include "overlay/model/ui_mgr.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 #include "vip/model/vip_mgr.h"
 #include "welfare/model/activity_mgr.h"
@@ -103,6 +104,25 @@ TEST_F(GiftTest, aWeeksTopUpsCountUntilTheNextWeekBegins)
     EXPECT_EQ(gifts.gifts.week_accumulated.total_buy, 0);
 }
 
+TEST_F(GiftTest, whatTheServerHasNoMoreOfHasNoIcon)
+{
+    const auto tell = [this](const std::map<int, int>& logins, std::int64_t secondsLeft) {
+        visit.game().books.change([&](Ledger& me) {
+            me.mine<Gifts>().login_days_fn.updateTo(logins);
+            Gifts::Period& period = me.mine<Gifts>().week_accumulated;
+            period.last_time = secondsLeft;
+            period.follow(me.now());
+        });
+    };
+    tell({}, -1);
+    EXPECT_FALSE(offers("TOTALLOGIN"));
+    EXPECT_FALSE(canGetTotalLogin(visit.game().books, 1));
+    EXPECT_FALSE(offers("CUMULATIVE_PAYMENT"));
+    tell({{1, 0}, {2, 0}, {3, 0}}, 600);
+    EXPECT_TRUE(offers("TOTALLOGIN"));
+    EXPECT_TRUE(offers("CUMULATIVE_PAYMENT"));
+}
+
 TEST(Targets, passByThemselvesUntilOneHasAReward)
 {
     TestServer server;
@@ -181,6 +201,26 @@ TEST(Offers, runForTwoDaysAndEachPackIsToBeHadOnce)
 
     visit.comeBack(2 * secondsADay);
     EXPECT_EQ(visit.get<OfferMgr>().flash->packs.size(), 1u) << "the next one is a flash sale";
+}
+
+TEST(Offers, aFlashSaleIsOverForWhoHasBoughtItThoughItsServerTellsOfItOn)
+{
+    Visit visit("bargainHunter");
+    const OfferMgr& offers = visit.get<OfferMgr>();
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        UnsteadyLine::Mishap mishap;
+        if (request.url.find(action::enter.name) != std::string::npos)
+            mishap.retold = [](const std::string& answer) {
+                Value told = Value::parse(answer);
+                told["info"]["panic_buying"] = {{"last_time", 3600}};
+                return told.dump();
+            };
+        return mishap;
+    };
+    visit.get<ChargeMgr>().buyItem(offers.flash->packs.at(0).second->Android_id, 500);
+    visit.wait();
+    visit.tap("btn_msgbox_confirm", 8);
+    EXPECT_TRUE(offers.flash->packs.empty());
 }
 
 TEST(Offers, standWhereTheBuildHasThemSwitchedOn)

@@ -98,10 +98,8 @@ void GiftMgr::followIcons()
     game.user.actorInfo.first_pay_gift.bind(
         *this, [&icons](const std::optional<int>& state) { icons.offer("GIFT", state.value_or(0) == 0); });
     const auto standForLogins = [this, &icons](auto&&...) {
-        int taken = 0;
-        for (const auto& [index, state] : gifts.login_days_fn)
-            taken += state == Gifts::taken;
-        icons.offer("TOTALLOGIN", taken < totalLogins);
+        const auto isLeft = [](const auto& reward) { return reward.second != Gifts::taken; };
+        icons.offer("TOTALLOGIN", std::ranges::any_of(gifts.login_days_fn, isLeft));
     };
     gifts.login_days_fn.bindUpdate(*this, standForLogins);
     standForLogins();

@@ -80,9 +80,15 @@ bool reachesTotalLogin(Ledger& me, int index)
            me.mine<ActorInfo>().user_info.vip_lv >= row.condition_vip || me.mine<Vip>().svip_lv >= row.condition_svip;
 }
 
+bool isTotalLoginTaken(Ledger& me, int index)
+{
+    const auto& states = me.mine<Gifts>().login_days_fn;
+    return states.empty() || states.get(index) == Gifts::taken;
+}
+
 bool canGetTotalLogin(Ledger& me, int index)
 {
-    return me.mine<Gifts>().login_days_fn.get(index) != Gifts::taken && reachesTotalLogin(me, index);
+    return !isTotalLoginTaken(me, index) && reachesTotalLogin(me, index);
 }
 
 double totalLoginRate(Ledger& me, int days)
@@ -110,10 +116,9 @@ Items goodsBesideHero(Ledger& me, const TotalLoginTaken& got)
 void takeTotalLogin(Ledger& me, const GiftIndex& of, const TotalLoginTaken& got)
 {
     const int index = of.index;
-    auto& states = me.mine<Gifts>().login_days_fn;
-    me.require(states.get(index) != Gifts::taken, "claim_taken");
+    me.require(!isTotalLoginTaken(me, index), "claim_taken");
     me.require(reachesTotalLogin(me, index), "claim_locked");
-    states.set(index, Gifts::taken);
+    me.mine<Gifts>().login_days_fn.set(index, Gifts::taken);
     me.grant(goodsBesideHero(me, got));
     if (got.h_list.num > 0)
         me.grant({{soulStone(got.h_list.hero), got.h_list.num}});

@@ -33,25 +33,25 @@ struct Gifts {
         int activity_key = 0; // its number; 0 while none runs
         int svip = 0;         // the level at its beginning, which says what can be won
         Observable<std::int64_t> total_buy{0};
-        std::int64_t last_time = 0;       // seconds left, as of the answer
+        std::int64_t last_time = 0;       // seconds left, as of the answer; less than 0 when it is over
         Observable<std::int64_t> ends{0}; // on the server's clock
         BindableArray<int, int> list;     // by the reward's place in the whole period
 
-        void follow(std::int64_t now) { ends = activity_key > 0 ? now + last_time : 0; }
+        void follow(std::int64_t now) { ends = activity_key > 0 && last_time >= 0 ? now + last_time : 0; }
 
         static void fields(auto& f)
         {
             f("activity_key", &Period::activity_key, apart);
             f("svip", &Period::svip);
             f("total_buy", &Period::total_buy);
-            f("last_time", &Period::last_time, apart, within(0, 1'000'000'000));
+            f("last_time", &Period::last_time, apart, within(-1, 1'000'000'000));
             f("ends", &Period::ends, clientOnly);
             f("list", &Period::list);
         }
     };
 
     Observable<int> login_days{0};
-    BindableArray<int, int> login_days_fn; // by reward, from 1
+    BindableArray<int, int> login_days_fn; // by reward, from 1; none when nothing is left to take
     Novice noobView;
     Period week_accumulated;
     Observable<int> target_id{0};     // the last target that the server was told of
@@ -132,6 +132,7 @@ struct TotalLogin {
 inline constexpr int totalLogins = 3;
 const TotalLogin& totalLogin(Ledger& me, int index);
 bool reachesTotalLogin(Ledger& me, int index);
+bool isTotalLoginTaken(Ledger& me, int index);
 bool canGetTotalLogin(Ledger& me, int index);
 // How far along the bar so many days are: each reward is a quarter of it, and the last one fills it.
 double totalLoginRate(Ledger& me, int days);

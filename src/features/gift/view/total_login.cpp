@@ -41,7 +41,7 @@ public:
 
 private:
     const TotalLogin& row() const { return totalLogin(game.books, chosen_); }
-    bool isTaken(int index) const { return mgr_.gifts.login_days_fn.get(index) == Gifts::taken; }
+    bool isTaken(int index) const { return isTotalLoginTaken(game.books, index); }
 
     void showDays(int days)
     {

@@ -34,7 +34,8 @@ private:
 
     OffersTold told_;
     double toldAt_ = 0;
-    int svip_ = 0; // for whom the packs were chosen
+    bool hasFlash_ = false; // bought in this game: a server may tell of the sale for as long as it runs
+    int svip_ = 0;          // for whom the packs were chosen
 };
 
 }

@@ -219,6 +219,34 @@ TEST(FairyWindows, aFairyMakesAHeroStrongerAndLocksHold)
     EXPECT_TRUE(heroes.get("H2").fairy_.empty()) << "a locked one stays";
 }
 
+// A server that is left to choose may use up all who aren't locked.
+TEST(FairyWindows, nobodyTeachesOfWhomThePlayerWasntTold)
+{
+    Visit visit{Visit::Options{}};
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("wiseHouse", [](server::Call& call) {
+            call.begin("fairyFriend");
+            call.mine<Fairies>().FairyStore.updateTo({{"a", {.id = "FAIRY1_5", .idu = "a", .lv = 9, .exp = 245'759}},
+                                                      {"b", {.id = "FAIRY2_5", .idu = "b", .lv = 8, .exp = 100'000}},
+                                                      {"c", {.id = "FAIRY3_2", .idu = "c"}}});
+        });
+        actions.on(action::combineFairies, [](server::Call& call, const CombineFairies& order) {
+            auto& store = call.mine<Fairies>().FairyStore;
+            for (const char* teacher : {"b", "c"})
+                if (order.type == CombineFairies::all || order.food == teacher)
+                    store.remove(teacher);
+            return FairyNews{.FairyStore = std::map<std::string, Fairy>(store.begin(), store.end())};
+        });
+    });
+    visit.enter("wiseHouse");
+    visit.game().routes.goTo("fairy_warehouse");
+    visit.wait(1.5);
+    visit.tap("combine");
+    visit.tap("btn_msgbox_confirm");
+    EXPECT_TRUE(visit.get<SpriteMgr>().fairies.FairyStore.contains("b"));
+    EXPECT_FALSE(visit.get<SpriteMgr>().fairies.FairyStore.contains("c"));
+}
+
 TEST(FairyWindows, eachOfTwoQuickCallsIsHeard)
 {
     Visit visit("fairyFriend");

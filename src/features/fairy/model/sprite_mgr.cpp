@@ -120,15 +120,15 @@ SpriteMgr::SpriteMgr(Game& its)
     keepLater(fairies);
 }
 
-// No answer says what the sleepy ones have paid.
+// What the sleepy ones have paid is no part of the answer. A balance that is told all the same has the last word.
 void SpriteMgr::collect(Ledger& me, const FairyNews& news)
 {
     gone_.clear();
     for (const auto& [idu, fairy] : me.mine<Fairies>().FairyView)
         if (!news.FairyView || !news.FairyView->contains(idu))
             gone_.push_back(fairy);
-    hearOfAll(me, news);
     sayFarewell(me, gone_);
+    hearOfAll(me, news);
 }
 
 void SpriteMgr::whenKnown(std::function<void()> step)

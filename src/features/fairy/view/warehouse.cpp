@@ -265,7 +265,7 @@ private:
         const std::int64_t gain = after.exp - pupil.exp;
         ask(after.lv > pupil.lv ? tr("Spirit_tips16", name, from, gain, after.lv)
                                 : tr("Spirit_tips6", name, from, gain),
-            from, {CombineFairies::pair, pupil.idu, teacher.idu});
+            from, {{CombineFairies::pair, pupil.idu, teacher.idu}});
     }
 
     // "Bramble Fairy (Lv.3)", since there may be several of a name. Letters have no level.
@@ -286,17 +286,32 @@ private:
         const std::string name = withLevel(lesson->pupil);
         const std::int64_t gain = after.exp - lesson->pupil.exp;
         ask(after.lv > lesson->pupil.lv ? tr("Spirit_tips8", name, gain, after.lv) : tr("Spirit_tips7", name, gain),
-            std::to_string(lesson->teachers.size()), {});
+            std::to_string(lesson->teachers.size()), ordersFor(*lesson));
+    }
+
+    // Left to itself, a server may use up all who aren't locked. Where some are to stay, it is told of each teacher.
+    std::vector<CombineFairies> ordersFor(const FairyLesson& lesson) const
+    {
+        const auto free = std::ranges::count(stored_, false, &Fairy::locked);
+        if (std::ssize(lesson.teachers) + !lesson.pupil.locked == free)
+            return {CombineFairies()};
+        std::vector<CombineFairies> orders;
+        for (const Fairy& teacher : lesson.teachers)
+            orders.push_back({CombineFairies::pair, lesson.pupil.idu, teacher.idu});
+        return orders;
     }
 
     // `teachers` are used up: who, or how many.
-    void ask(const std::string& question, const std::string& teachers, const CombineFairies& order)
+    void ask(const std::string& question, const std::string& teachers, const std::vector<CombineFairies>& orders)
     {
         askToConfirm(game,
                      {.text = question,
                       .moreText = fmt::format("<color=red>{}</color>", tr("fairy_teachers_gone", teachers)),
                       .btns = {{.text = "word_synthesis", .confirms = true}}},
-                     *this, [this, order] { fairies_.spriteCombine(order); });
+                     *this, [this, orders] {
+                         for (const CombineFairies& order : orders)
+                             fairies_.spriteCombine(order);
+                     });
     }
 
     SpriteMgr& fairies_ = game.get<SpriteMgr>();

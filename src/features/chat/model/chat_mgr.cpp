@@ -37,9 +37,9 @@ bool asksForRevenge(const ChatRecord& record)
 // clang-format off
 ChatMgr::ChatMgr(Game& its)
     : MgrBase(its, "app.Mgr.ChatMgr"),
-      sendContent_(*this, {.done = [this](auto&, const ChatRecord& stored) {
+      sendContent_(*this, {.done = [this](auto& said, const ChatRecord& stored) {
           if (isPolling_)
-              add(stored.chat_type, {stored});
+              add(said.type, {stored});
       }, .refused = [this](auto&, auto& reply) { showRefusal(game, reply.msg); }, .silent = true}),
       setTranslation_(*this, {.refused = [this](auto& asked, auto& reply) {
           translates = asked.fn != 1;

@@ -33,6 +33,7 @@ ChatSocket::ChatSocket(Game& game) : game_(game), socket_(game.device.clock)
         if (++failures_ <= RECONNECT_LIMIT_COUNT)
             return;
         close();
+        ping = 0; // it says nothing of the network any more
         givenUp.raise();
     });
     socket_.onClose(*this, [this] { game_.timers.stop(HEART_BEAT_TIMER, *this); });

@@ -40,8 +40,8 @@ private:
             return game.prompts->showMsg("island_thanks_empty");
         button("ok").setIsEnabled(false);
         game.get<MailMgr>().writeMail(
-            {.content = words, .fid = helper_.uid}, *this, [this](const MailSent&) { closeView(); },
-            [this] { button("ok").setIsEnabled(true); });
+            {.content = words, .fid = helper_.uid, .fname = helper_.name}, *this,
+            [this](const MailSent&) { closeView(); }, [this] { button("ok").setIsEnabled(true); });
     }
 
     ThankArgs helper_;

@@ -31,7 +31,10 @@ MailRef talkFor(Ledger& me, const WriteMail& said)
 void sent(Ledger& me, const WriteMail& said, const MailSent& told)
 {
     Envelope talk = told;
+    talk.fn = Envelope::read; // these are his own words
     talk.type = keptAs(said.type);
+    if (talk.fname.empty())
+        talk.fname = said.fname;
     if (talk.date == 0)
         talk.date = me.now();
     if (talk.preview.empty())

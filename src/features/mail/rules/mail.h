@@ -209,6 +209,8 @@ struct WriteMail {
     MSG_TYPE type = MSG_TYPE::MAIL;
     std::string fid; // a uid, or one of feedbackTalks
 
+    std::string fname; // whose uid it is, for an answer that doesn't say so; it doesn't travel
+
     static void fields(auto& f)
     {
         f("content", &WriteMail::content, needed);

@@ -107,7 +107,8 @@ private:
         const bool toGuild = talk_.type == MSG_TYPE::MAIL && talk_.mail == ownUid();
         mail_.writeMail({.content = words,
                          .type = toGuild ? MSG_TYPE::GUILD_WIDE : talk_.type,
-                         .fid = it ? addressOf(talk_.mail, *it) : talk_.mail},
+                         .fid = it ? addressOf(talk_.mail, *it) : talk_.mail,
+                         .fname = with_},
                         *this, [&input](auto&) { input.setText(""); });
     }
 

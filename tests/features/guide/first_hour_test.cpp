@@ -4,8 +4,12 @@
 #include "guide/view/dialogs.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "server/engine/server.h"
 #include "task/model/task_mgr.h"
+#include "task/rules/actions.h"
+#include "tour/city_visit.h"
 #include "tour/guide_steps.h"
+#include "tour/unsteady_line.h"
 
 #include <gtest/gtest.h>
 
@@ -143,6 +147,37 @@ TEST(FirstHour, WhoHasPromotedHisHeroBeforeHeIsShownHowGoesOn)
     visit.comeBack();
     pupil.follow([] { return false; });
     expectArrival(visit);
+}
+
+// It leaves him waiting for his first harvest, and tells that a task is done only with its next answer.
+TEST(FirstHour, HeArrivesAlsoOnAServerWithOtherHabits)
+{
+    Visit visit({.firstHour = true});
+    visit.server().extend([](server::Actions& actions) {
+        actions.on(action::acceptTask, [](server::Call& call, const OfTask& task) {
+            acceptTask(call, task.id);
+            return TaskAnswer{*call.mine<Tasks>().find(task.id), task.id, int(task.type)};
+        });
+    });
+    Value late = Value::object();
+    UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest&) {
+        return UnsteadyLine::Mishap{.retold = [&](const std::string& body) {
+            Value answer = Value::parse(body, nullptr, false);
+            if (answer.is_object() && answer.value("info", Value()).is_object())
+                answer["info"]["task"] = std::exchange(late, answer["info"].value("task", Value::object()));
+            return answer.is_object() ? answer.dump() : body;
+        }};
+    };
+    skipOpening(visit);
+    Pupil pupil(visit);
+    pupil.follow([] { return false; });
+    ASSERT_EQ(visit.get<TaskMgr>().getNowMQTaskId(), "MQ_72") << "there is nothing to harvest yet";
+    visit.pass(300);
+    tapBubble(visit, "B11", "harvest");
+    visit.waitFor("the next lesson", [&] { return visit.get<GuideMgr>().leads(); });
+    pupil.follow([] { return false; });
+    EXPECT_TRUE(visit.get<TaskMgr>().isGuideTaskOver());
+    EXPECT_LT(pupil.longestWait, 20);
 }
 
 // Not every row is met on the road: a battle may end before a skill is ready, and hints come weeks later.

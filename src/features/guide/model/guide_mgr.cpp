@@ -16,6 +16,7 @@ constexpr int lastOfFirstChapter = 10000;
 constexpr int mostFailures = 2; // of one lesson; then the player is left in peace until the next start
 // Seconds for which the screen may stay shut: while steps wait for an event, and while one of them is at work.
 constexpr int patienceWaiting = 30, patienceDoing = 60;
+constexpr int untilAsked = 4; // and after which the server is asked for the task that they may wait for
 
 // Of "G10" or "recordId_10"; 0 without one.
 int numberIn(std::string_view id)
@@ -46,6 +47,10 @@ void GuideMgr::init()
     game.events.addTaskListener(*this, PlotEvent::BattleEnd, [this](const TaskEvent& told) {
         if (leading_ && !game.user.uid().empty() && told.event.get<int>("result") != 1)
             goAstray();
+    });
+    game.events.addTaskListener(*this, PlotEvent::TaskComplete, [this](const TaskEvent&) {
+        game.timers.performWithDelay(
+            *this, [this] { leadOn(); }, 1); // he sees first what he has done
     });
     game.get<LoginStoryMgr>().lordChosen.bind(*this, [this] { removeAllSteps(); });
 }
@@ -246,6 +251,8 @@ void GuideMgr::watch()
         secondsShut_ = 0;
     else if (++secondsShut_ > (doing ? patienceDoing : patienceWaiting))
         letGo(fmt::format("nothing comes of the steps {}", fmt::join(ids, ", ")));
+    else if (!doing && secondsShut_ % untilAsked == 0 && !game.user.uid().empty())
+        game.get<TaskMgr>().askForStates();
 }
 
 void GuideMgr::letGo(const std::string& why)
@@ -260,6 +267,15 @@ void GuideMgr::letGo(const std::string& why)
     }
     report("the guide lets the player go: " + why);
     goAstray();
+}
+
+// Who was let go and has done by himself what the lesson is about goes on with the next, unless he is busy.
+void GuideMgr::leadOn()
+{
+    const BaseScene* scene = game.scenes.getScene();
+    if (astray_ && scene && scene->getSceneId() == User::cityScene && !scene->views.top() &&
+        lastLessonOfStory() > progress_)
+        game.user.enterCityScene();
 }
 
 void GuideMgr::goAstray()

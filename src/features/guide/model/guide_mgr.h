@@ -66,6 +66,7 @@ private:
     void holdPopups();
     void enterScene(const std::string& scene);
     void watch();
+    void leadOn();
     void goAstray();
 
     const GuideActions actions_;

@@ -105,6 +105,15 @@ void TaskMgr::watch()
     });
     for (const char* name : {CityEvent::BUILDING_BUILD, CityEvent::BUILDING_LVUP})
         game.events.addTaskListener(*this, name, [this](const TaskEvent&) { askWhetherDone(3); });
+    // How often he has harvested only the server knows.
+    const auto isToHarvest = [](const auto& it) {
+        return it.second.state == TaskStep::accepted && it.second.type == static_cast<int>(StoryType::harvest);
+    };
+    for (const char* name : {CityEvent::COLLECT_RES, CityEvent::TRAIN_SOLDIER})
+        game.events.addTaskListener(*this, name, [this, isToHarvest](const TaskEvent&) {
+            if (std::ranges::any_of(story, isToHarvest))
+                askForStates();
+        });
 }
 
 // A building is finished without a request, but only a reply tells that its task is done. So when a task seems done,
@@ -118,7 +127,7 @@ void TaskMgr::askWhetherDone(int tries)
     if (tries == 0)
         return;
     if (seemsDone)
-        game.get<CityMgr>().sendGetUserSoldierMsgToServer(); // any request will do
+        askForStates();
     game.timers.start(*this, askTimer, 2, 2, [this, tries](const TimerEvent& tick) {
         if (tick.counts <= 0)
             askWhetherDone(tries - 1);
@@ -235,9 +244,15 @@ void TaskMgr::getTaskRewardRequest(const std::string& id, Owner& owner, Over ove
         [over] { over ? over(false) : void(); });
 }
 
+void TaskMgr::askForStates()
+{
+    game.get<CityMgr>().sendGetUserSoldierMsgToServer(); // any request will do
+}
+
 void TaskMgr::accepted(const std::string& id)
 {
     follow();
+    askWhetherDone(3); // one that asks only for a talk is
     game.tracking.beginTask(id);
     // For a lord who is sent to harvest, a server may have put something there. So the city is asked for anew.
     if (const StoryRow* row = storyRow(game.device.tables, id); row && row->asks() == StoryType::harvest)

@@ -61,6 +61,8 @@ public:
     using Over = std::function<void(bool success)>;
     void acceptTaskRequest(const std::string& id, Owner& owner, Over over = {});
     void getTaskRewardRequest(const std::string& id, Owner& owner, Over over = {});
+    // A server may tell that a task is done only with its next answer, whatever that is to.
+    void askForStates();
 
     // ---- How far the story has come. When it is over, everything is open.
 

@@ -23,6 +23,9 @@ Value completed(Value start)
         start = Value::object();
     const Value seed = start.value("seed", Value());
     start["seed"] = seed.is_null() ? defaultSeed : readWire<std::int64_t>(seed, "seed");
+    const Value::json_pointer own("/campList/1"), enemies("/campList/2");
+    if (start.contains(own) && start.value(enemies, Value()).is_null())
+        start[enemies] = Value::array(); // nobody defends himself
     return start;
 }
 

@@ -9,11 +9,12 @@ void Lineup::load(HeroesById heroes, Placement saved)
     placed_ = saved_ = std::move(saved);
     std::erase_if(placed_, [this](const auto& slot) {
         const auto hero = heroes_.find(slot.second);
-        const bool hasFallen =
-            hero != heroes_.end() && rule_ == SoldierRule::pool && hero->second.rate_hp.value_or(1) <= 0;
-        if (hasFallen)
+        if (hero == heroes_.end())
+            return true;
+        const bool fallen = hasFallen(hero->first);
+        if (fallen)
             hero->second.battle_on = 0;
-        return hero == heroes_.end() || hasFallen;
+        return fallen;
     });
     adjusted_ = false;
     assign();
@@ -77,6 +78,11 @@ int Lineup::slotOf(const std::string& hero) const
 {
     const auto found = std::ranges::find(placed_, hero, &Placement::value_type::second);
     return found == placed_.end() ? 0 : found->first;
+}
+
+bool Lineup::hasFallen(const std::string& hero) const
+{
+    return rule_ == SoldierRule::pool && heroes_.at(hero).rate_hp.value_or(1) <= 0;
 }
 
 std::vector<std::string> Lineup::listOrder() const

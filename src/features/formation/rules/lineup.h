@@ -35,7 +35,8 @@ public:
 
     const HeroesById& heroes() const { return heroes_; }
     const Placement& placed() const { return placed_; }
-    int slotOf(const std::string& hero) const; // 0 while he is in the list
+    int slotOf(const std::string& hero) const;     // 0 while he is in the list
+    bool hasFallen(const std::string& hero) const; // on an expedition; elsewhere he fights all the same
     // Those in the field first, among the others the healthier, then the stronger.
     std::vector<std::string> listOrder() const;
 

@@ -69,7 +69,7 @@ bool FormationBoard::mayLift(QEDragItem& item)
     if (guide_.bGuide && ((guide_.org_pos != 0 && item.index != guide_.org_pos) ||
                           (!guide_.org_hero_id.empty() && hero != guide_.org_hero_id)))
         return false;
-    if (lineup_.heroes().at(hero).rate_hp.value_or(1) > 0)
+    if (!lineup_.hasFallen(hero))
         return true;
     game_.prompts->showMsg("Expedition_tips13");
     return false;

@@ -44,7 +44,11 @@ ResIslandMgr::ResIslandMgr(Game& its)
                            spied.set(asked.b_id, std::move(report));
                        },
                        .says = "word_saveComplete"}),
-      getReward(*this, {.done = [this](auto&, auto& got) { harvested.raise(got.reward); }}),
+      getReward(*this, {.done = [this](auto&, auto& got) {
+          Items reward = got.reward;
+          std::erase_if(reward, [](const auto& each) { return each.second == 0; }); // a server may name all goods
+          harvested.raise(reward);
+      }}),
       change_(*this, {.done = [this](auto& asked, auto& news) {
           hear(news);
           spied.remove(asked.b_id);
@@ -103,7 +107,7 @@ bool ResIslandMgr::isProtected() const
 
 bool ResIslandMgr::isProtected(const IslandPoint& point) const
 {
-    return point.occupy && point.occupy->end_safe_time > game.books.now();
+    return point.lord() && point.lord()->end_safe_time > game.books.now();
 }
 
 std::string ResIslandMgr::getRandomIdByOccupyType(OCCUPIED_BY holder) const

@@ -25,6 +25,13 @@ void IslandRaidsMgr::raid(const std::string& point, Owner& owner, std::function<
     };
     BattleRequest request = game.get<ResIslandMgr>().battleFor(point);
     request.unwatched = true;
+    const Items promised = targets->list.at(point).reward;
+    request.rule = [promised, settle = request.rule](Ledger& me, auto& order, auto& result) {
+        settle(me, order, result);
+        // A server needn't repeat what it has promised. An empty list says that nothing was left.
+        if (result.won() && !result.info.contains("item_list") && !result.info.contains("money"))
+            me.grant(promised);
+    };
     request.done = [this, tell](auto&, const BattleServerResult& result) {
         game.get<ResIslandMgr>().view();
         tell(result.won());

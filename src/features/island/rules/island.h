@@ -20,7 +20,7 @@ struct IslandHolder : PlayerPicture {
     static void fields(auto& f)
     {
         PlayerPicture::fields(f);
-        f("name", &IslandHolder::name, needed);
+        f("name", &IslandHolder::name);
         f("lv", &IslandHolder::lv);
         f("end_safe_time", &IslandHolder::end_safe_time);
     }
@@ -33,6 +33,8 @@ struct IslandPoint {
     std::int64_t change_time = 0; // seconds until the player may look for another rival there
 
     bool isMine() const { return occupied_by == OCCUPIED_BY::eMine; }
+    // The lord who holds it; null for guards, of whom a server may tell the level in his place.
+    const IslandHolder* lord() const { return occupied_by == OCCUPIED_BY::eOther && occupy ? &*occupy : nullptr; }
     // Whether the same one holds it in the same way.
     bool sameHolder(const IslandPoint& other) const;
 

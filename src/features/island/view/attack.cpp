@@ -2,6 +2,7 @@
 
 #include "city/model/city_mgr.h"
 #include "formation/model/formation_mgr.h"
+#include "hero/rules/attributes.h"
 #include "island/model/island_mgr.h"
 #include "island/view/map/island_map.h"
 #include "ui/windows/message_box.h"
@@ -113,7 +114,8 @@ void openGuards(Game& game, const std::string& id)
         return;
     FormationArgs::Guard guard;
     for (const std::string& hero : report->hero_list)
-        guard.heroes[hero] = guardHero(game.device.tables, hero, report->guardLevel);
+        if (game.device.tables.get<HeroKind>().find(hero))
+            guard.heroes[hero] = guardHero(game.device.tables, hero, report->guardLevel);
     for (const auto& [slot, team] : report->defence.teams)
         guard.placed[slot] = team.id;
     guard.save = [&islands, id](const SlotArrangement& placed, std::function<void()> saved) {

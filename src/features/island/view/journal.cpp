@@ -222,12 +222,13 @@ private:
 
     const char* textFor(const IslandLogRecord& battle) const
     {
-        if (battle.group_revenge == 1)
-            return log_ == IslandLog::attack ? "revenge_tips8" : "revenge_tips7";
         const bool won = battle.win == ownCamp; // the attacker
+        const bool forMate = battle.group_revenge == 1;
         if (log_ == IslandLog::attack)
-            return won ? "battlefield_tips8" : "island_attack_lost";
-        return battle.refresh == 1 ? "battlefield_tips3" : won ? "battlefield_tips18" : "battlefield_tips2";
+            return forMate ? "revenge_tips8" : won ? "battlefield_tips8" : "island_attack_lost";
+        if (battle.refresh == 1)
+            return "battlefield_tips3";
+        return !won ? "battlefield_tips2" : forMate ? "revenge_tips7" : "battlefield_tips18";
     }
 
     void select(int number)
@@ -237,7 +238,9 @@ private:
         list("log").refresh();
         if (ResIslandMap* map = ResIslandMap::current(game))
             map->lookAtByResId(battle.build_id, {.finger = false, .selected = true});
-        if (log_ == IslandLog::attack || battle.refresh == 0)
+        const IslandLogSide& attacker = battle.offensive;
+        const bool isPlayers = attacker.uid != IslandLogSide::npc && attacker.name != IslandLogSide::npc;
+        if (log_ == IslandLog::attack || (battle.refresh == 0 && isPlayers))
             game.scenes.getScene()->views.open(IslandJournalMgr::detailView, JournalEntry{log_, battle, revengesLeft_});
         else
             closeDetail();
@@ -301,6 +304,7 @@ public:
         label("protected").visible(!attacked && battle.is_world_protect == 1);
         part<Node>("army").visible(attacked);
         part<Node>("revenge").visible(!attacked);
+        button("watch").setIsEnabled(!attacked || other.uid != IslandLogSide::npc); // who raids guards can't watch it
         if (attacked)
             showLosses(battle.offensive);
         else

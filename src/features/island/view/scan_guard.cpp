@@ -73,9 +73,9 @@ private:
         if (revenge_ && report.lord) {
             static_cast<PlayerPicture&>(lord) = *report.lord;
             lord.name = report.lord->name, lord.lv = report.lord->lv;
-        } else if (const IslandPoint* point = islands_.pointAt(id_); point && point->occupy) {
-            static_cast<PlayerPicture&>(lord) = *point->occupy;
-            lord.name = point->occupy->name, lord.lv = point->occupy->lv;
+        } else if (const IslandPoint* point = islands_.pointAt(id_); point && point->lord()) {
+            static_cast<PlayerPicture&>(lord) = *point->lord();
+            lord.name = point->lord()->name, lord.lv = point->lord()->lv;
         } else {
             return;
         }

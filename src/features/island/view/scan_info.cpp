@@ -45,10 +45,10 @@ private:
         const IslandPoint point = islands_.island.builds.get(id_);
         setTitleName(tr("island_point_title", tr(fmt::format("island_IS_{}", id_[3])), point.lv));
         picture("building").picture(pictureOfPoint(game, id_, point));
-        const bool lord = point.occupied_by == OCCUPIED_BY::eOther && point.occupy;
+        const IslandHolder* lord = point.lord();
         label("holder").color(colorOf(point.isMine() ? "lightblue" : lord ? "lightred" : "orange"));
         if (lord)
-            label("holder").plain(point.occupy->name);
+            label("holder").plain(lord->name);
         else
             label("holder").tr(point.isMine() ? "island_myResources" : "island_fI");
         showButtons();

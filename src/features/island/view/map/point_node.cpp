@@ -37,7 +37,7 @@ ResBuildBase::ResBuildBase(Game& game, Node& plates, std::string its, IslandTile
 
 void ResBuildBase::setData(const IslandPoint& point)
 {
-    const auto safeUntil = [](const IslandPoint& it) { return it.occupy ? it.occupy->end_safe_time : 0; };
+    const auto safeUntil = [](const IslandPoint& it) { return it.lord() ? it.lord()->end_safe_time : 0; };
     const bool same = shown_ && point.sameHolder(point_) && safeUntil(point) == safeUntil(point_);
     point_ = point;
     if (!same)
@@ -57,8 +57,8 @@ void ResBuildBase::refresh()
     if (isCastle())
         game_.get<ResIslandMgr>().island.end_safe_time.bind(*picture_,
                                                             [this](std::int64_t until) { addShield(until, 190); });
-    else if (point_.occupy)
-        addShield(point_.occupy->end_safe_time, 120);
+    else if (point_.lord())
+        addShield(point_.lord()->end_safe_time, 120);
 }
 
 // Who holds it; a point of the player's own shows what waits there.
@@ -77,11 +77,13 @@ void ResBuildBase::addHead()
         bubble.add<Sprite>(letter + "_80_80").size(64, 64).pos(50, 58);
         bubble.run(
             forever(sequence(ease(Ease::sineInOut, moveBy(0.8, {0, 4})), ease(Ease::sineInOut, moveBy(0.8, {0, -4})))));
-    } else if (point_.occupy) {
-        head_->add<QEPlayerHead>(QEPlayerHead::Options{.round = true}).show(game_, *point_.occupy).size(46, 46);
-        addLevel(*head_, point_.occupy->lv);
+    } else if (point_.lord()) {
+        head_->add<QEPlayerHead>(QEPlayerHead::Options{.round = true}).show(game_, *point_.lord()).size(46, 46);
+        addLevel(*head_, point_.lord()->lv);
     } else {
         head_->addChild(getPlayingAnimation("island_flag_yellow")).pos(0, -10);
+        if (point_.occupy)
+            addLevel(*head_, point_.occupy->lv);
     }
 }
 
@@ -97,12 +99,12 @@ void ResBuildBase::addLevel(Node& head, int level)
 
 void ResBuildBase::addPlates()
 {
-    if (!isCastle() && !point_.occupy)
+    if (!isCastle() && !point_.lord())
         return;
     Node& plate = plates_.add<Sprite>("island_plate").pos(0, isCastle() ? -52 : -36);
     auto& label =
         plate.add<QELabel>(QELabel::Options{.size = "qe_18", .color = "white", .face = "bold", .shrink = 150});
-    isCastle() ? label.tr("word_myCastle") : label.plain(point_.occupy->name);
+    isCastle() ? label.tr("word_myCastle") : label.plain(point_.lord()->name);
     plate.size(label.textSize().width + 24, 24);
     label.pos(plate.size().vec() * 0.5f);
 }

@@ -141,6 +141,14 @@ TEST_F(OtherServer, theDamageDoneToTheGuildsBossComesWithWhateverElseTheReplyTel
     expectPeace();
 }
 
+TEST_F(OtherServer, aYoungFounderHasPaidThoughTheAnswerOnlyTellsOfHisGuild)
+{
+    game->get<UserLordMgr>().lord.lv = 19;
+    game->get<GuildMgr>().createGuild({"Dawnwatch"});
+    tell("GroupAction.create", R"({"isMember": 1, "status": 9, "group": {"gid": 5, "g_name": "Dawnwatch"}})");
+    EXPECT_EQ(game->user.getItem("D"), 300);
+}
+
 TEST_F(OtherServer, theIslandsJournalTellsOfThoseWhomNobodyPlays)
 {
     auto& journal = game->get<IslandJournalMgr>();
@@ -200,6 +208,9 @@ TEST_F(OtherServer, wordsGoIntoTheTalkWithWhoeverGetsThem)
     tell("MailAction.writeMail", R"({"mail": 58123, "fname": "Bob", "date": 1000})");
     ASSERT_EQ(mail.box.mail.talks.size(), 1u);
     EXPECT_EQ(mail.box.mail.talks.get("9_1").fname, "Bob");
+    mail.writeMail({.content = "hello", .fid = "7_1", .fname = "Ann"});
+    tell("MailAction.writeMail", R"({"mail": 58124})");
+    EXPECT_EQ(mail.box.mail.talks.get("7_1").fname, "Ann") << "whoever writes knows to whom";
     mail.getAllMail();
     tell("MailAction.getAllMail",
          R"({"mail": [{"4": {"preview": "welcome"}}, {"9_1": {"type": 1, "preview": "hello"}}]})");

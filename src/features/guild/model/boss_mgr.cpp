@@ -1,8 +1,10 @@
 #include "guild/model/boss_mgr.h"
 
+#include "bag/model/gained.h"
 #include "chat/model/chat_mgr.h"
 #include "formation/model/formation_mgr.h"
 #include "game/call_at.h"
+#include "game/fighter_name.h"
 #include "game/plot_event.h"
 #include "game/pushes.h"
 #include "guild/model/guild_mgr.h"
@@ -97,7 +99,7 @@ void GuildBossMgr::tellOfNewBoss()
 void GuildBossMgr::awaitEnd()
 {
     callAt(game, alarm_, isUp() ? game.get<GuildMgr>().bossEnds.get() : 0, [this] {
-        game.get<GuildHelpMgr>().news.raise(tr("union_boss_escaped", tr("creeps_name_" + boss->boss_id)));
+        game.get<GuildHelpMgr>().news.raise(tr("union_boss_escaped", tr(fighterNameKey(boss->boss_id))));
         game.get<ChatMgr>().announce({.chat_type = CHAT_CHANNEL_TYPE::GUILD,
                                       .type = int(SYSTEM_MSG_TYPE::GUILD_BOSS_ESCAPE),
                                       .told = {{"now_level", boss->now_level}}});
@@ -122,11 +124,17 @@ void GuildBossMgr::fight()
         camp.teams[bossSlot].id = boss->boss_id;
     for (const auto& [slot, creature] : boss->boss_form)
         camp.teams[slot].id = creature;
+    BattleRequest battle{.order = {.battle_type = BattleType::pveBoss}};
+    battle.done = [this](auto&, auto& result) {
+        paid_ = dropsOf(result);
+        refresh_();
+    };
+    battle.back = [this] {
+        openView(BOSS);
+        showRewards(game, {std::exchange(paid_, {})}); // he may have left the fight, and a defeat's result names none
+    };
     game.get<FormationMgr>().toOpenView(FormationPath::eFormationPreWar,
-                                        {.battle = {.order = {.battle_type = BattleType::pveBoss},
-                                                    .done = [this](auto&, auto&) { refresh_(); },
-                                                    .back = [this] { openView(BOSS); }},
-                                         .enemy = std::move(camp)});
+                                        {.battle = std::move(battle), .enemy = std::move(camp)});
 }
 
 }

@@ -50,6 +50,7 @@ private:
 
     const Request<action::viewGuildBoss> refresh_;
     Owner alarm_;
+    Items paid_;           // by the last fight, until he has been shown it
     bool isKnown_ = false; // whether the server has told all of it: a push tells only what all members share
     bool hasTold_ = false; // whether the phone and the guide have been told of the boss that is there
 };

@@ -39,6 +39,7 @@ GuildMgr::GuildMgr(Game& its)
               game.get<PushNoticeHelp>().push(PnId::GUILD_WAR_S);
       }}),
       createGuild(*this, {.rule = [](Ledger& me, auto&, const GuildInfo& it) {
+          me.pay(foundingPrice(me));
           enter(me, it.group, it.status, it.message);
       }}),
       joinGuild(*this, {.rule = [](Ledger& me, auto&, const Joined& it) {

@@ -1,5 +1,6 @@
 #include "bag/model/gained.h"
 #include "battle/model/battle_mgr.h"
+#include "game/fighter_name.h"
 #include "game/plot_event.h"
 #include "guild/model/boss_mgr.h"
 #include "guild/view/parts.h"
@@ -73,8 +74,9 @@ private:
         const bool stands = it.boss_hp > 0;
         const double share = it.boss_hp_max > 0 ? double(it.boss_hp) / double(it.boss_hp_max) : 0;
         const GuildBossRules& rules = bossRules(game.device.tables);
-        picture("boss").picture("creeps_bust_" + (it.boss_id.empty() ? "CH13" : it.boss_id));
-        label("name").setString(it.boss_id.empty() ? "guild_boss_none" : "creeps_name_" + it.boss_id);
+        const std::string seen = it.boss_id.empty() ? "CH13" : it.boss_id;
+        picture("boss").picture((seen.starts_with('H') ? "hero_bust_" : "creeps_bust_") + seen);
+        label("name").setString(it.boss_id.empty() ? "guild_boss_none" : fighterNameKey(it.boss_id));
         part<Node>("health").visible(stands);
         auto& bar = part<QEProgressBar>("hp");
         bar.updateScale(float(share));
@@ -91,16 +93,16 @@ private:
     // What the player has chosen stays, whatever happens to the boss, until another one comes or can be summoned.
     void showLevels(const GuildBoss& it)
     {
-        const Levels now{bosses_.isUp(), it.now_level, it.max_level};
+        const Levels now{bosses_.isUp(), it.now_level, std::max(it.max_level, 1)}; // the first one is always there
         if (std::exchange(levels_, now) == now)
             return;
         std::vector<std::string> texts;
-        for (int level = it.max_level; level >= 1; --level)
+        for (int level = now.highest; level >= 1; --level)
             texts.push_back(tr("lord_level", level));
         auto& levels = part<QEDropDownList>("levels");
         levels.setTexts(std::move(texts));
         choose(now.isUp ? now.summoned : now.highest);
-        levels.setCurSelectIndex(it.max_level - level_);
+        levels.setCurSelectIndex(now.highest - level_);
     }
 
     void choose(int level)
@@ -215,7 +217,8 @@ public:
             const GuildBossReward& reward = bossReward(game.device.tables, level);
             Items all = reward.reward;
             for (const Items& more : {rankReward(reward, 1), reward.final_kill_reward})
-                all.insert(more.begin(), more.end());
+                for (const auto& [id, count] : more)
+                    all[id] += count;
             row.label("level").tr("lord_level", level);
             showRewardIcons(row.part<Node>("rewards"), all);
         });

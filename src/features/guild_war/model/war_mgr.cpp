@@ -60,8 +60,11 @@ void GuildWarMgr::enter()
         [this](const WarView& told) {
             if (!told.isOn())
                 return cameTooLate();
-            if (told.start_time != war_.start_time)
+            if (told.start_time != war_.start_time) { // another war
                 finalsShown_ = false;
+                pendingMessage.clear();
+                pendingKill.reset();
+            }
             war_ = told;
             finish_ = until(int(told.timer));
             game.scenes.enterNextScene(SCENE, {}, [this](Hold wait) {
@@ -318,8 +321,11 @@ void GuildWarMgr::hearOfLords()
         field.lords.remove(push.u);
     });
     session_.on(*this, war::revived, [this](auto& uids) {
-        for (const WarId& uid : uids)
+        for (const WarId& uid : uids) {
             change(uid.id, [](WarField::Lord& lord) { lord.hp = lord.isDead() ? 100 : lord.hp; });
+            if (uid.id == game.user.uid())
+                revives = 0;
+        }
     });
     session_.on(*this, war::attributes, [this](auto& push) { changeLord(push); });
 }
@@ -358,8 +364,6 @@ void GuildWarMgr::hearOfFights()
             killed.raise(push);
     });
     session_.on(*this, war::over, [this](auto&) {
-        pendingMessage.clear();
-        pendingKill.reset();
         over.raise();
         setRanking(true);
     });

@@ -146,13 +146,15 @@ TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
     Visit visit("fairgoer_week2");
     visit.comeBack(double(visit.get<ThemeActivityMgr>().festival.time_arr->end_time) - visit.game().serverTime.now() -
                    60);
-    // Here the eggs close with the festival.
+    // Here the eggs close with the festival, and its tasks an hour later, long before the ranking.
     UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
         UnsteadyLine::Mishap earlier;
         if (request.url.ends_with("themeActivity"))
             earlier.retold = [](const std::string& body) {
                 Value reply = Value::parse(body);
-                reply["info"]["eggs_end"] = reply["info"]["time_arr"]["end_time"];
+                Value& time = reply["info"]["time_arr"];
+                reply["info"]["eggs_end"] = time["end_time"];
+                time["reward_time"] = time["end_time"].get<std::int64_t>() + 3600;
                 return reply.dump();
             };
         return earlier;
@@ -167,6 +169,9 @@ TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
     visit.wait();
     EXPECT_FALSE(visit.part<QEButton>("silver_break").getIsEnabled());
     EXPECT_TRUE(visit.findText("activity_alreadyEnd", "page"));
+    EXPECT_TRUE(placeWaits());
+    visit.pass(3600);
+    visit.wait();
     EXPECT_TRUE(placeWaits());
 }
 

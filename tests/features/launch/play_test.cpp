@@ -34,6 +34,20 @@ TEST(LaunchRules, ARaceEndsBeforeItIsSoldOutAndThatCountsBeforeTheClaim)
     EXPECT_EQ(state("6", {.list = row(1, 0), .last_time = 0, .close_time = 0}), StepState::ended);
 }
 
+TEST(LaunchRules, WhatWasEarnedCanBeCollectedWhicheverEndAServerNames)
+{
+    Packs packs;
+    packs.open(inSource("content"));
+    Tables tables(packs);
+    const auto closes = [&](const char* launch, LaunchEntry told) {
+        return std::int64_t(readLaunch(tables, launch, told, 1000).ends.value_or(0));
+    };
+    EXPECT_EQ(closes("lord_lv", {.last_time = 50, .end_time = 1050 + launchClaims}), 1050 + launchClaims);
+    EXPECT_EQ(closes("lord_lv", {.last_time = 50, .end_time = 1050}), 1050 + launchClaims);
+    EXPECT_EQ(closes("lord_lv", {.last_time = 0, .end_time = 900}), 900 + launchClaims);
+    EXPECT_EQ(closes("6", {.last_time = 0, .close_time = 70, .end_time = 900}), 1070);
+}
+
 TEST(LaunchRules, ThePlayerSeesTheFirstRewardOfHisFriendsThatHeHasntTaken)
 {
     Packs packs;

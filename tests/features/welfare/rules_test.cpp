@@ -76,6 +76,8 @@ TEST(Challenges, whatTheServerSaysBecomesOneStateForAll)
                   "union_boss_resurrectionTime"},
              Case{R"({"key":"UNIONWAR","open":1,"time":{"time_part":5,"timer":30}})", State::open, 1030,
                   "activity_state_5"},
+             Case{R"({"key":"UNIONWAR","open":1,"time":{"time_part":1,"timer":0}})", State::open, 0,
+                  "activity_state_1"},
          }) {
         const Challenge told = of(it.entry, lord);
         EXPECT_EQ(told.state, it.state) << it.entry;

@@ -57,7 +57,7 @@ std::optional<std::int64_t> timeLeft(const ActivityEntry& entry, Challenge& it)
         return std::max<std::int64_t>(0, phase.end - phase.start);
     if (entry.key == "UNIONWAR" && phase.time_part > 0) {
         it.words = fmt::format("activity_state_{}", phase.time_part);
-        return phase.timer;
+        return phase.timer.value_or(0) > 0 ? phase.timer : std::nullopt; // a phase may have no end
     }
     if (entry.key == "UNIONBARRIER") {
         it.fights = entry.last_time.value_or(0) > 0;

@@ -138,8 +138,7 @@ std::string ThemeActivityMgr::wordsOf(const std::string& key) const
 
 bool ThemeActivityMgr::isOpen() const
 {
-    return game.device.config.OPEN_THEME_ACTIVITY && themeOf(game.books) &&
-           !festival.time_arr->isOver(game.books.now());
+    return game.device.config.OPEN_THEME_ACTIVITY && themeOf(game.books) && festival.turnsAfter(game.books.now()) > 0;
 }
 
 // Shows the festival's icon as long as it is open, with its own picture and name. Whenever something of it begins or

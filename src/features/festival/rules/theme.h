@@ -115,7 +115,6 @@ struct ThemeTimes {
     std::int64_t start_time = 0, end_time = 0, reward_time = 0;
 
     bool runs(std::int64_t now) const { return start_time <= now && now < end_time; }
-    bool isOver(std::int64_t now) const { return now >= reward_time; }
 
     static void fields(auto& f)
     {

@@ -96,10 +96,13 @@ Launch readLaunch(Tables& tables, const std::string& key, const LaunchEntry& tol
     race ? readRace(it, *race, told) : readGoals(it, told);
     if (told.last_time)
         it.counts = at + double(*told.last_time);
-    if (told.end_time)
+    it.ends = told.close_time ? at + double(*told.close_time) : it.counts;
+    if (!race && told.end_time) {
         it.ends = double(*told.end_time);
-    else
-        it.ends = told.close_time ? at + double(*told.close_time) : it.counts;
+        // Some servers name the end of what counts, not that of collecting.
+        if (it.counts && *it.ends <= *it.counts)
+            *it.ends += double(launchClaims);
+    }
     return it;
 }
 

@@ -111,7 +111,7 @@ const std::array goals{
     Goal{"isres_medal",
          "go_island",
          "activity_medalCount",
-         "res_island",
+         "island_entry",
          "word_OT",
          {"isres_medal_tips1", "isres_medal_tips2"}},
     Goal{"dungeon_rank",

@@ -1,5 +1,6 @@
 #include "hub/view/windows.h"
 
+#include "activity/model/entry_mgr.h"
 #include "city/model/city_signs.h"
 #include "hub/model/hub_mgr.h"
 #include "hub/model/king_gift_mgr.h"
@@ -133,7 +134,9 @@ private:
 
     void addNPCEntry(const std::string& feature)
     {
-        const bool crossArena = feature == "ARENA" && game.device.config.OPEN_CROSS_ARENA;
+        const ActivityEntry* abroad = game.get<ActivityEntryMgr>().entries.find("CROSS_ARENA");
+        const bool crossArena = feature == "ARENA" && game.device.config.OPEN_CROSS_ARENA &&
+                                !(abroad && abroad->state == ActivityEntry::closed);
         offer("entry", feature, "function_desc_" + feature);
         offer("cross_entry", crossArena ? "CROSS_ARENA" : "", "word_CROSS_ARENA");
         removeBindRedDot(button("entry"));

@@ -76,9 +76,9 @@ public:
             if constexpr (requires { told.langid; })
                 word = told.langid;
             if (word == BossWord::none)
-                step(told);
-            else
-                game.prompts->showMsg(fmt::format("world_boss_{}", word));
+                return step(told);
+            const std::string own = fmt::format("world_boss_{}", word);
+            game.prompts->showMsg(game.device.language.hasKey(own) ? own : fmt::format("msg_code_{}", word));
         });
     }
 

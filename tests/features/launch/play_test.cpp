@@ -44,7 +44,9 @@ TEST(LaunchRules, WhatWasEarnedCanBeCollectedWhicheverEndAServerNames)
     };
     EXPECT_EQ(closes("lord_lv", {.last_time = 50, .end_time = 1050 + launchClaims}), 1050 + launchClaims);
     EXPECT_EQ(closes("lord_lv", {.last_time = 50, .end_time = 1050}), 1050 + launchClaims);
+    EXPECT_EQ(closes("lord_lv", {.last_time = 49, .end_time = 1050}), 1050 + launchClaims) << "rounded down";
     EXPECT_EQ(closes("lord_lv", {.last_time = 0, .end_time = 900}), 900 + launchClaims);
+    EXPECT_EQ(closes("2", {.last_time = 50, .close_time = 0}), 1050) << "only a ranking has a time for its prizes";
     EXPECT_EQ(closes("6", {.last_time = 0, .close_time = 70, .end_time = 900}), 1070);
 }
 
@@ -94,6 +96,22 @@ TEST(LaunchPlay, NobodyIsInvitedToTopUpForWhatCountsNoMore)
     visit.comeBack(14 * secondsADay);
     EXPECT_FALSE(invites());
     EXPECT_TRUE(visit.find("claim")) << "what he has earned is still there";
+}
+
+TEST(LaunchPlay, TheMedalsPageLeadsOnlyOntoAnOpenIsland)
+{
+    for (const auto& [account, place] : {std::pair{"", User::cityScene}, {"pioneer", "ResIslandScene"}}) {
+        Visit visit(account);
+        visit.game().routes.goTo("newActivity");
+        visit.wait(2);
+        visit.tapTab("isres_medal");
+        const Rect words = visit.part("standing").worldBounds();
+        visit.tapAt({words.right() - 20, words.top() - 10});
+        const std::string why = visit.game().unlocks.whyLocked("ISRES");
+        EXPECT_TRUE(why.empty() || visit.findText(why));
+        visit.wait(5);
+        EXPECT_EQ(visit.game().scenes.getScene()->getSceneId(), place);
+    }
 }
 
 TEST(LaunchPlay, AMonthCardIsDrawnOnceADay)

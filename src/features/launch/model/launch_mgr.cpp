@@ -19,7 +19,7 @@ constexpr auto topUps = "D_payment", topUpsBlock = "fourteenpayView";
 // What the basic information says of the world's launch.
 struct WorldLaunch {
     std::int64_t serv_start_time = 0; // the midnight before its opening
-    int newServerActivity = 0;        // set while it has a window of its own
+    bool newServerActivity = false;   // while it has a window of its own
 
     static void fields(auto& f)
     {
@@ -67,7 +67,7 @@ NewServerActivityMgr::NewServerActivityMgr(Game& its)
 
 void NewServerActivityMgr::onLogin(const LoginBlocks& login, Hold)
 {
-    hasWindow_ = readWire<WorldLaunch>(login.info, "launch").newServerActivity != 0;
+    hasWindow_ = readWire<WorldLaunch>(login.info, "launch").newServerActivity;
     take(readWire<LaunchEntries>(login.block(topUpsBlock), topUpsBlock));
     updateData();
 }

@@ -96,11 +96,13 @@ Launch readLaunch(Tables& tables, const std::string& key, const LaunchEntry& tol
     race ? readRace(it, *race, told) : readGoals(it, told);
     if (told.last_time)
         it.counts = at + double(*told.last_time);
-    it.ends = told.close_time ? at + double(*told.close_time) : it.counts;
-    if (!race && told.end_time) {
+    it.ends = it.counts;
+    if (race && race->isRanking() && told.close_time) {
+        it.ends = at + double(*told.close_time);
+    } else if (!race && told.end_time) {
         it.ends = double(*told.end_time);
-        // Some servers name the end of what counts, not that of collecting.
-        if (it.counts && *it.ends <= *it.counts)
+        // Some servers name the end of what counts, not that of collecting. They round it differently, too.
+        if (it.counts && *it.ends <= *it.counts + 1)
             *it.ends += double(launchClaims);
     }
     return it;

@@ -1,6 +1,7 @@
 #include "core/days.h"
 #include "core/table_files.h"
 #include "festival/view/pages.h"
+#include "overlay/model/ui_mgr.h"
 #include "serverlib/test_server.h"
 #include "tour/unsteady_line.h"
 #include "tour/visit.h"
@@ -42,6 +43,20 @@ TEST(Festival, ItsGiftsAreCountedDownOneAfterTheOther)
         EXPECT_EQ(next.isHere, it.isHere) << it.at;
     }
     EXPECT_EQ(nextKingGift(festival, midnight + 3 * secondsADay).until, 0);
+}
+
+TEST(Festival, ItLastsAsLongAsAnyPartOfIt)
+{
+    ThemeActivity festival;
+    festival.time_arr = ThemePeriod{{0, 100, 200}, "WINTER"};
+    festival.task_time_arr = {{2, {0, 100, 200}}, {collection, {0, 150, 400}}};
+    festival.rank_time = {0, 100, 300};
+    std::vector<std::int64_t> turns{0};
+    while (const std::int64_t next = festival.turnsAfter(turns.back()))
+        turns.push_back(next);
+    EXPECT_EQ(turns, (std::vector<std::int64_t>{0, 100, 150, 200, 300, 400}));
+    EXPECT_EQ(festival.timesOf(collection).reward_time, 400);
+    EXPECT_EQ(festival.timesOf(2).reward_time, 200);
 }
 
 TEST(Festival, EachThemeIsWhole)
@@ -173,6 +188,34 @@ TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
     visit.pass(3600);
     visit.wait();
     EXPECT_TRUE(placeWaits());
+}
+
+TEST(FestivalPlay, ItsIconGoesWithItAlsoWhereNoneFollows)
+{
+    Visit visit("fairgoer_late");
+    const std::int64_t end = visit.game().books.now() + 600;
+    // Here the last part of it ends in ten minutes, and then the server has no festival to tell of.
+    UnsteadyLine::of(visit.device()).mishap = [&visit, end](const HttpRequest& request) {
+        UnsteadyLine::Mishap earlier;
+        if (!request.url.ends_with("themeActivity"))
+            return earlier;
+        earlier.refused = visit.game().books.now() >= end;
+        earlier.retold = [end](const std::string& body) {
+            Value reply = Value::parse(body);
+            Value& info = reply["info"];
+            info["time_arr"]["reward_time"] = info["rank_time"]["end_time"] = info["eggs_end"] = end;
+            info["task_time_arr"][std::to_string(collection)]["reward_time"] = end;
+            return reply.dump();
+        };
+        return earlier;
+    };
+    visit.game().routes.goTo("theme_activity");
+    visit.wait(2);
+    const auto& icons = visit.get<CommunicateUIMgr>().offers;
+    EXPECT_TRUE(icons.contains("THEME_ACTIVITY"));
+    visit.pass(610);
+    visit.wait();
+    EXPECT_FALSE(icons.contains("THEME_ACTIVITY"));
 }
 
 TEST(Festival, WhenItIsOverItsPlacesArePaidAndTheNextBegins)

@@ -108,7 +108,9 @@ ThemeActivityMgr::ThemeActivityMgr(Game& its)
       mountStore(*this, ThemeShopType::mountStore, "THEMEMOUNTS"),
       mountBox(*this, ThemeShopType::mountBox, "THEMEBOXES"),
       view_(*this, {.done = [this](auto&, auto&) { follow(); }}),
-      refresh_(*this, {.done = [this](auto&, auto&) { follow(); }, .silent = true})
+      refresh_(*this, {.done = [this](auto&, auto&) { follow(); },
+                       .refused = [this](auto&, auto&) { follow(); }, // it may be over without an answer
+                       .silent = true})
 // clang-format on
 {
     keep(festival);

@@ -54,12 +54,19 @@ const std::vector<ThemeStep>& Theme::steps(int kind) const
     return found == task.end() ? none : found->second;
 }
 
+const ThemeTimes& ThemeActivity::timesOf(int kind) const
+{
+    const auto own = task_time_arr.find(collection);
+    return kind == collection && own != task_time_arr.end() ? own->second : time_arr.get();
+}
+
 std::int64_t ThemeActivity::turnsAfter(std::int64_t now) const
 {
+    const ThemeTimes& goal = timesOf(collection);
     std::int64_t next = 0;
-    for (const std::int64_t moment :
-         {time_arr->end_time, time_arr->reward_time, rank_time.start_time, rank_time.reward_time, rank_time.end_time,
-          eggs_start, eggs_end, king_start, king_end, shop1.start, shop1.end})
+    for (const std::int64_t moment : {time_arr->end_time, time_arr->reward_time, goal.end_time, goal.reward_time,
+                                      rank_time.start_time, rank_time.reward_time, rank_time.end_time, eggs_start,
+                                      eggs_end, king_start, king_end, shop1.start, shop1.end})
         if (moment > now && (next == 0 || moment < next))
             next = moment;
     return next;

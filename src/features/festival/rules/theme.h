@@ -241,6 +241,8 @@ struct ThemeActivity {
 
     std::int64_t round = -1; // of all festivals, by the server's count
 
+    // The common goal has times of its own; all other tasks have those of the festival.
+    const ThemeTimes& timesOf(int kind) const;
     // The next moment at which something of it begins or ends; 0 when none is left.
     std::int64_t turnsAfter(std::int64_t now) const;
 

@@ -47,17 +47,20 @@ public:
 private:
     void showTime()
     {
-        showThemeClock(*this, themes_.festival.time_arr.get(), [this] { showTime(); });
+        showThemeClock(*this, themes_.festival.timesOf(collection), [this] { showTime(); });
     }
 
     void refresh()
     {
         const auto steps = steps_.steps(game);
+        const bool isOver = themes_.festival.timesOf(collection).reward_time <= game.books.now();
         label("sum").plain(std::to_string(themes_.festival.sum.get()));
         ScoreBar::Score score{.score = int(themes_.festival.sum), .how = themes_.wordsOf("theme_step_8")};
         for (const ActivityStep& step : steps) {
             score.most = int(step.target);
             score.boxes.push_back(themeStep(game.books, {collection, step.index}));
+            if (isOver)
+                score.boxes.back().progress = 0; // nothing opens it any more
         }
         score.open = [this](int index) { themes_.getReward({collection, index}); };
         part<ScoreBar>("bar").show(std::move(score));
@@ -197,13 +200,16 @@ void registerThemeGatherings(Features& features)
     features.view<ThemeactivityCollection>(collectionPage);
     features.view<ThemeactivityRank>(themeRankPage);
     features.view<ThemeactivityGiftFromKing>(kingPage);
-    features.redDots.push_back(
-        {placeDot.id, placeDot.extId,
-         [](Game& game) -> Value { return game.get<ThemeActivityMgr>().isOpen() && themePlace(game.books).ready(); },
-         [](Game& game, RedDotWatch& watch) {
-             const ThemeActivityMgr& themes = game.get<ThemeActivityMgr>();
-             watch.on(themes.festival.base_data).on(themes.told);
-         }});
+    features.redDots.push_back({placeDot.id, placeDot.extId,
+                                [](Game& game) -> Value {
+                                    const ThemeActivityMgr& themes = game.get<ThemeActivityMgr>();
+                                    return themes.isOpen() && game.books.now() < themes.festival.rank_time.end_time &&
+                                           themePlace(game.books).ready();
+                                },
+                                [](Game& game, RedDotWatch& watch) {
+                                    const ThemeActivityMgr& themes = game.get<ThemeActivityMgr>();
+                                    watch.on(themes.festival.base_data).on(themes.told);
+                                }});
 }
 
 }

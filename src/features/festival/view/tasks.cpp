@@ -39,7 +39,7 @@ std::vector<ActivityStep> stepsOf(Game& game, int kind)
     for (const ThemeStep& it : themes.theme().steps(kind)) {
         const int index = int(steps.size()) + 1;
         const Claimable state = themeStep(game.books, {kind, index});
-        const bool isLate = !themes.festival.time_arr->runs(game.books.now());
+        const bool isLate = !themes.festival.timesOf(kind).runs(game.books.now());
         steps.push_back({.index = index,
                          .target = it.condition,
                          .reached = std::min(state.progress, state.goal),
@@ -52,9 +52,9 @@ std::vector<ActivityStep> stepsOf(Game& game, int kind)
     return steps;
 }
 
-std::optional<Activity::Clock> timeOf(Game& game)
+std::optional<Activity::Clock> timeOf(Game& game, int kind)
 {
-    const ThemeClock clock = clockOf(game.get<ThemeActivityMgr>().festival.time_arr, game.serverTime.now());
+    const ThemeClock clock = clockOf(game.get<ThemeActivityMgr>().festival.timesOf(kind), game.serverTime.now());
     return Activity::Clock{
         clock.until, [says = clock.says](double left) { return fmt::format("{} {}", tr(says), getAtvTimerStr(left)); }};
 }
@@ -94,12 +94,12 @@ Activity themeTask(int kind)
                 },
             .dot = {RedDot::THEME_ACTIVITY, fmt::format("theme_task_{}", kind)},
             .unlock = "THEME_ACTIVITY",
-            .ends = [](Game& game) -> std::optional<double> {
-                return double(game.get<ThemeActivityMgr>().festival.time_arr->reward_time);
+            .ends = [kind](Game& game) -> std::optional<double> {
+                return double(game.get<ThemeActivityMgr>().festival.timesOf(kind).reward_time);
             },
             .wordsOf = [](Game& game, const std::string& key) { return game.get<ThemeActivityMgr>().wordsOf(key); },
             .standing = diamondsOf(way),
-            .clock = timeOf,
+            .clock = [kind](Game& game) { return timeOf(game, kind); },
             .go = way.route,
             .inOrder = true};
 }

@@ -1,3 +1,4 @@
+#include "activity/model/entry_mgr.h"
 #include "bench/draw_frame.h"
 #include "hub/view/townscape.h"
 #include "server/engine/server.h"
@@ -281,6 +282,24 @@ TEST(Hub, TheSmithsButtonIsLockedAtFirstAndThenLeadsToTheForge)
         EXPECT_EQ(visit.views().get(NpcPage::view) == nullptr, open);
         EXPECT_NE(visit.views().top(), nullptr);
     }
+}
+
+TEST(Hub, TheGrandArenaHasAButtonOnlyWhereItIs)
+{
+    Visit visit("lord60");
+    auto& entries = visit.get<ActivityEntryMgr>().entries;
+    const auto isOffered = [&] {
+        visit.tidy();
+        visit.open(NpcPage::talkView, NpcPage{.npcId = 10014});
+        return visit.find("cross_entry") != nullptr;
+    };
+    EXPECT_TRUE(isOffered());
+    entries.set("CROSS_ARENA", {.key = "CROSS_ARENA", .state = ActivityEntry::locked});
+    EXPECT_TRUE(isOffered()) << "it says what opens it";
+    entries.set("CROSS_ARENA", {.key = "CROSS_ARENA", .state = ActivityEntry::closed});
+    EXPECT_FALSE(isOffered());
+    entries.remove("CROSS_ARENA");
+    EXPECT_TRUE(isOffered()) << "the server hasn't said yet";
 }
 
 TEST(Hub, OtherScenesLeadToAGiftAndToTheCampaign)

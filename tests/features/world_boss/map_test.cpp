@@ -3,6 +3,7 @@
 #include "guild/model/guild_mgr.h"
 #include "hub/rules/town_plan.h"
 #include "places.h"
+#include "server/engine/server.h"
 #include "sim/battle.h"
 #include "tour/boss_steps.h"
 #include "tour/companion.h"
@@ -36,6 +37,23 @@ TEST(GiantsTable, whereverSomebodyStandsHeCanGetAway)
         for (int x = -across; x <= across; ++x)
             for (int y = -across / 2 + 1; y <= across / 2 + 1; ++y)
                 EXPECT_TRUE(grid.isWalkEnable({centre.x + x, centre.y + y})) << number << ": " << x << ", " << y;
+    }
+}
+
+TEST(GiantsTable, aRefusalOfAnotherServerHasWordsToo)
+{
+    Visit visit("lord60");
+    awaitGiant(visit);
+    enterTable(visit);
+    visit.server().extend([](server::Actions& actions) {
+        for (const std::uint16_t word : {std::uint16_t(BossWord::rests), std::uint16_t(10), std::uint16_t(433)})
+            actions.on(fmt::format("Test.refuse{}", word), [word](server::Call& call) {
+                call.push(call.uid(), giants::strike, BossFight{.langid = word});
+            });
+    });
+    for (const auto& [word, text] : {std::pair{9102, "world_boss_9102"}, {10, "msg_code_10"}, {433, "msg_code_433"}}) {
+        visit.ask(fmt::format("Test.refuse{}", word));
+        visit.waitFor(text, [&] { return visit.findText(text) != nullptr; });
     }
 }
 

@@ -159,17 +159,16 @@ TEST(Festival, ItsCoinsComeWithTheDaysTasksToo)
 TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
 {
     Visit visit("fairgoer_week2");
-    visit.comeBack(double(visit.get<ThemeActivityMgr>().festival.time_arr->end_time) - visit.game().serverTime.now() -
-                   60);
+    const std::int64_t end = visit.get<ThemeActivityMgr>().festival.time_arr->end_time;
+    visit.comeBack(double(end) - visit.game().serverTime.now() - 60);
     // Here the eggs close with the festival, and its tasks an hour later, long before the ranking.
-    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+    UnsteadyLine::of(visit.device()).mishap = [end](const HttpRequest& request) {
         UnsteadyLine::Mishap earlier;
         if (request.url.ends_with("themeActivity"))
-            earlier.retold = [](const std::string& body) {
+            earlier.retold = [end](const std::string& body) {
                 Value reply = Value::parse(body);
-                Value& time = reply["info"]["time_arr"];
-                reply["info"]["eggs_end"] = time["end_time"];
-                time["reward_time"] = time["end_time"].get<std::int64_t>() + 3600;
+                reply["info"]["eggs_end"] = end;
+                reply["info"]["time_arr"]["reward_time"] = end + 3600;
                 return reply.dump();
             };
         return earlier;

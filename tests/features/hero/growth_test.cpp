@@ -1,3 +1,4 @@
+#include "city/model/city_mgr.h"
 #include "hero/model/hero_mgr.h"
 #include "hero/rules/attributes.h"
 #include "hero/view/item_access.h"
@@ -51,6 +52,36 @@ TEST(HeroGrowth, skillsRestTogetherAndTheRestIsPaidOnce)
     visit.wait();
     EXPECT_EQ(heroes.getSkillCdTime(), 0);
     EXPECT_EQ(visit.game().user.getItem("D"), diamonds - 1);
+}
+
+TEST(HeroGrowth, aHerosPowerIsWhatItsServerSays)
+{
+    Visit visit("lord60");
+    const auto& heroes = visit.get<HeroMgr>().heroes.had;
+    const std::string id = std::ranges::min_element(heroes, {}, [](auto& each) { return each.second.lv; })->first;
+    constexpr std::int64_t onTop = 5000; // for what only another server counts
+    visit.game().books.change([&](Ledger& me) { me.mine<Heroes>().had.find(id)->sword += onTop; });
+    CityMgr& city = visit.get<CityMgr>();
+    city.pour(id, city.town().expPool().produce / 2, city, [](bool) {});
+    visit.wait();
+    const Hero taught = heroes.get(id);
+    EXPECT_EQ(taught.sword, heroPower(visit.device().tables, taught) + onTop) << "the answer tells no power";
+
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest&) {
+        return UnsteadyLine::Mishap{.retold = [](const std::string& answer) {
+            Value told = Value::parse(answer);
+            told["info"].erase("sword");
+            return told.dump();
+        }};
+    };
+    visit.get<HeroMgr>().lvUpSkill({id, taught.skills.begin()->first});
+    visit.wait();
+    EXPECT_NE(heroes.get(id).skills, taught.skills);
+    EXPECT_EQ(heroes.get(id).sword, taught.sword);
+    visit.game().books.change([&](Ledger& me) { // as ours has it
+        Hero& hero = *me.mine<Heroes>().had.find(id);
+        hero.sword = heroPower(me.tables(), hero);
+    });
 }
 
 struct Veteran : testing::Test {
@@ -139,6 +170,8 @@ TEST_F(Veteran, becomingAVipEndsTheRest)
     heroes().lvUpSkill({"H5", std::ranges::find_if(pupil.skills, isLow)->first});
     visit.wait();
     EXPECT_FALSE(heroes().skillsLocked);
+    visit.game().books.change([](Ledger& me) { me.mine<Vip>().until = 0; });
+    EXPECT_TRUE(heroes().skillsLocked) << "and then it locks them when he is a VIP no more";
 }
 
 TEST_F(Veteran, composesOneLayerAndBuysWhatTheRestLacks)

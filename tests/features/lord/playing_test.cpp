@@ -287,6 +287,8 @@ TEST_F(Lordship, aVipsForgeNeedsNoRestWhateverItsServerCounts)
     game().routes.goTo("forging", {{"idu", "worn3"}});
     visit().wait();
     EXPECT_FALSE(smith().forgeRest->blocked);
+    game().books.change([](Ledger& me) { me.mine<Vip>().until = 0; });
+    EXPECT_TRUE(smith().forgeRest->blocked) << "he is a VIP no more";
 }
 
 TEST_F(Lordship, diamondsBuyOnlyTheMaterialsThatAreMissing)
@@ -426,13 +428,20 @@ TEST_F(Lordship, aNameIsCutBeforeItIsSentAndCostsOneCard)
 TEST_F(Lordship, aLookAtTheLordAloneKeepsWhatTheSignInToldBesideHim)
 {
     enter("lord60");
-    const auto figures = [&] { return std::tuple(lord().power.get(), lord().day_power.get(), lord().sword.get()); };
+    game().books.change([](Ledger& me) {
+        me.mine<Lord>().mount = "MT1_2";
+        me.mine<Lord>().dress.set(swordSite, {{1102, {}}});
+    });
+    const auto figures = [&] {
+        return std::tuple(lord().power.get(), lord().day_power.get(), lord().sword.get(), lord().mount.get(),
+                          findFashion(lord(), 1102) != nullptr);
+    };
     const auto before = figures();
     ASSERT_GT(lord().sword.get(), 0);
     UnsteadyLine::of(visit().device()).mishap = [](const HttpRequest&) {
         return UnsteadyLine::Mishap{.retold = [](const std::string& body) {
             Value reply = Value::parse(body);
-            for (const char* field : {"power", "day_power", "use_power_potion", "sword"})
+            for (const char* field : {"power", "day_power", "use_power_potion", "sword", "mount", "dress"})
                 reply["info"].erase(field);
             return reply.dump();
         }};
@@ -441,6 +450,10 @@ TEST_F(Lordship, aLookAtTheLordAloneKeepsWhatTheSignInToldBesideHim)
     visit().wait();
     EXPECT_EQ(figures(), before);
     UnsteadyLine::of(visit().device()).mishap = {};
+    game().books.change([](Ledger& me) { // as the server has it
+        me.mine<Lord>().mount = "";
+        me.mine<Lord>().dress.updateTo({});
+    });
 }
 
 TEST_F(Lordship, whatOpensIsAnnouncedWithItsUse)

@@ -81,13 +81,9 @@ void HeroMgr::onLogin(const LoginBlocks& blocks, Hold)
     following_.endTies();
     heroes.had.bindUpdate(following_, [this](const std::string&, const Hero& hero) { follow(hero); });
 
-    // A VIP's skills need no rest, from the moment that he becomes one.
-    const auto waiveCoolDown = [this](const auto&) {
-        if (vipEffects(game.books).non_skill_upgrade_cool_time == 1)
-            setCoolDown(0, false);
-    };
-    game.books.mine<Vip>().until.bind(following_, waiveCoolDown);
-    game.user.actorInfo.user_info.vip_lv.bindWrites(following_, waiveCoolDown);
+    const auto followVip = [this](const auto&) { showCoolDown(); };
+    game.books.mine<Vip>().until.bindWrites(following_, followVip);
+    game.user.actorInfo.user_info.vip_lv.bindWrites(following_, followVip);
 }
 
 // Whatever has changed a hero, be it a battle's experience or a gift, the others hear of it from here.
@@ -195,10 +191,18 @@ std::int64_t HeroMgr::getSkillCdTime() const
 void HeroMgr::setCoolDown(std::int64_t seconds, bool locked)
 {
     constexpr std::int64_t aYear = 365 * 24 * 3600;
+    toldEnd_ = game.serverTime.now() + static_cast<double>(std::clamp<std::int64_t>(seconds, 0, aYear));
+    toldLock_ = locked;
+    showCoolDown();
+}
+
+// A VIP's skills need no rest. When his time ends, what is left of it counts again, as it does for the server.
+void HeroMgr::showCoolDown()
+{
+    const double now = game.serverTime.now();
     const bool isWaived = vipEffects(game.books).non_skill_upgrade_cool_time == 1;
-    const std::int64_t left = isWaived ? 0 : std::clamp<std::int64_t>(seconds, 0, aYear);
-    skillsLocked = locked && left > 0;
-    coolDownEnd = game.serverTime.now() + static_cast<double>(left);
+    coolDownEnd = isWaived ? now : std::max(now, toldEnd_);
+    skillsLocked = toldLock_ && coolDownEnd > now;
     callAt(game, untilUnlocked_, skillsLocked ? coolDownEnd.get() : 0, [this] { skillsLocked = false; });
 }
 

@@ -125,10 +125,13 @@ private:
     void showResult(const char* sound);
     void tellWorn(bool allAtOnce);
     void setCoolDown(std::int64_t seconds, bool locked);
+    void showCoolDown();
 
     std::map<std::string, Hero> known_; // as they were at their last change
     Growth last_;
     Owner following_, untilUnlocked_;
+    double toldEnd_ = 0; // of the cool-down, and whether it locks the skills, as the server has told it
+    bool toldLock_ = false;
     std::optional<HeroStates> purchase_; // the heroes who can be called, where the server tells them
     AccessWay wayBack_ = AccessWay::none;
     AtHero left_;

@@ -35,9 +35,11 @@ Hero& owned(Ledger& me, const std::string& id)
     return me.need(me.mine<Heroes>().had.find(id));
 }
 
+// His power is the server's to say. What it doesn't tell stays as it was.
 Hero& weighed(Ledger& me, Hero& hero)
 {
-    hero.sword = heroPower(me.tables(), hero);
+    if (me.decides())
+        hero.sword = heroPower(me.tables(), hero);
     return hero;
 }
 
@@ -72,7 +74,7 @@ int giveExp(Ledger& me, const std::string& id, std::int64_t exp)
     const std::int64_t power = heroPower(me.tables(), hero);
     hero.exp += std::clamp<std::int64_t>(exp, 0, roomForExp(hero, levels, me.mine<Lord>().lv));
     hero.lv = std::max(before, levelAt(levels, hero.exp));
-    hero.sword += heroPower(me.tables(), hero) - power; // the server may weigh him in another way
+    hero.sword += heroPower(me.tables(), hero) - power; // not every answer tells it
     return hero.lv - before;
 }
 

@@ -26,13 +26,9 @@ void LordEquipMgr::onLogin(const LoginBlocks& blocks, Hold)
     endTies();
     if (const auto forge = readField<Value>(blocks.block("maincity"), "forging"); forge.is_object())
         setForgeRest({readField<std::int64_t>(forge, "end_time"), readField<std::optional<int>>(forge, "clean")});
-    // A VIP's forge needs no rest, from the moment that he becomes one.
-    const auto waiveRest = [this](const auto&) {
-        if (vipEffects(game.books).non_eq_intensify_cool_time == 1)
-            setForgeRest({});
-    };
-    game.books.mine<Vip>().until.bind(*this, waiveRest);
-    game.user.actorInfo.user_info.vip_lv.bindWrites(*this, waiveRest);
+    const auto followVip = [this](const auto&) { showForgeRest(); };
+    game.books.mine<Vip>().until.bindWrites(*this, followVip);
+    game.user.actorInfo.user_info.vip_lv.bindWrites(*this, followVip);
     lord_.equip_on.bindAdd(*this, [this](int, const LordEquip&) {
         if (lord_.equip_on.size() == 1)
             game.events.dispatchEvent({PlotEvent::UserStateChange, {{"key", "equip_lord_eq"}, {"value", true}}});
@@ -75,9 +71,15 @@ void LordEquipMgr::forged(const DoForging& order, const ForgeCooldown& rest)
 
 void LordEquipMgr::setForgeRest(const ForgeCooldown& rest)
 {
-    const bool rests = rest.cd > 0 && vipEffects(game.books).non_eq_intensify_cool_time != 1;
-    forgeRest = rests ? ForgeRest{game.serverTime.now() + static_cast<double>(rest.cd), rest.clean.value_or(1) == 1}
-                      : ForgeRest();
+    toldRest_ = {game.serverTime.now() + static_cast<double>(rest.cd), rest.clean.value_or(1) == 1};
+    showForgeRest();
+}
+
+// A VIP's forge needs no rest. When his time ends, what is left of it counts again, as it does for the server.
+void LordEquipMgr::showForgeRest()
+{
+    const bool isWaived = vipEffects(game.books).non_eq_intensify_cool_time == 1;
+    forgeRest = isWaived || toldRest_.until <= game.serverTime.now() ? ForgeRest() : toldRest_;
     callAt(game, untilRested_, forgeRest->blocked ? forgeRest->until : 0, [this] { forgeRest = ForgeRest(); });
 }
 

@@ -56,9 +56,11 @@ public:
 private:
     void forged(const DoForging& order, const ForgeCooldown& rest);
     void setForgeRest(const ForgeCooldown& rest);
+    void showForgeRest();
 
     const Request<action::viewForge> viewForge_;
     const Lord& lord_;
+    ForgeRest toldRest_; // by the server
     Owner untilRested_;
 };
 

@@ -63,17 +63,14 @@ void UserLordMgr::takeStaminaFrom(const Value& basicInfo)
         lord.sword = readWire<std::int64_t>(sword);
 }
 
-// Such a server leaves them out of an answer that tells only the lord. Then they stay as they were.
+// Such a server leaves them out of an answer that tells only the lord. Then they stay as they were, and so do his mount
+// and his wardrobe: no lord loses those.
 void UserLordMgr::keepFigures(Value& told) const
 {
-    const Value known{{"power", lord.power.get()},
-                      {"day_power", lord.day_power.get()},
-                      {"use_power_potion", lord.use_power_potion.get()},
-                      {"sword", lord.sword.get()},
-                      {"mount", lord.mount.get()}};
-    for (const auto& [name, figure] : known.items())
-        if (told.is_object() && !told.contains(name))
-            told[name] = figure;
+    const Value known = writeRecord(lord);
+    for (const char* field : {"power", "day_power", "use_power_potion", "sword", "mount", "dress", "dressOn"})
+        if (told.is_object() && !told.contains(field))
+            told[field] = known[field];
 }
 
 // Any rule may change the lord's level and power, so both are watched here.

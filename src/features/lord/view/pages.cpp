@@ -27,6 +27,9 @@ private:
     void fill()
     {
         const LordAttributes base = baseAttributes(tables, lord.lv), gear = getLordAddAttr(game.books);
+        // Any answer may tell his power, and the player may have scrolled.
+        if (std::pair now(base, gear); std::exchange(shown_, now) == now)
+            return;
         const auto rows = attributeRows(base, gear);
         showSheet(list("own_left"), {rows[3], rows[2]});
         showSheet(list("own_right"), {rows[1], rows[0]});
@@ -47,6 +50,8 @@ private:
         };
         UnitBonus::fields(figure);
     }
+
+    std::pair<LordAttributes, LordAttributes> shown_; // his own, and what his gear adds
 };
 
 // The pieces that he doesn't wear. A tap tells about one, and offers to put it on.

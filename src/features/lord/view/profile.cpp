@@ -31,7 +31,7 @@ void showSkills(Node& row, const std::vector<std::pair<std::string, int>>& skill
     for (const auto& [id, level] : skills) {
         auto& icon = row.add<QEIcons>(QEIcons::Options{.style = IconType::SKILL});
         icon.show({.id = id, .grey = level == 0}).size(side, side).pos(x, row.size().height / 2).name(id);
-        icon.onClicked([&icon, tips = SkillTips{id, std::max(level, 1), owner}] { showTips(icon, tips); });
+        icon.onClicked([&icon, tips = SkillTips{id, level, owner}] { showTips(icon, tips); });
         x += step;
     }
 }

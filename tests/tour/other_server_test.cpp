@@ -143,10 +143,13 @@ TEST_F(OtherServer, theDamageDoneToTheGuildsBossComesWithWhateverElseTheReplyTel
 
 TEST_F(OtherServer, aYoungFounderHasPaidThoughTheAnswerOnlyTellsOfHisGuild)
 {
-    game->get<UserLordMgr>().lord.lv = 19;
-    game->get<GuildMgr>().createGuild({"Dawnwatch"});
-    tell("GroupAction.create", R"({"isMember": 1, "status": 9, "group": {"gid": 5, "g_name": "Dawnwatch"}})");
-    EXPECT_EQ(game->user.getItem("D"), 300);
+    for (const auto& [level, left] : std::map<int, int>{{19, 300}, {20, 500}}) {
+        enter(R"({"msg": "success"})");
+        game->get<UserLordMgr>().lord.lv = level;
+        game->get<GuildMgr>().createGuild({"Dawnwatch"});
+        tell("GroupAction.create", R"({"isMember": 1, "status": 9, "group": {"gid": 5, "g_name": "Dawnwatch"}})");
+        EXPECT_EQ(game->user.getItem("D"), left) << "at level " << level;
+    }
 }
 
 TEST_F(OtherServer, theIslandsJournalTellsOfThoseWhomNobodyPlays)

@@ -9,6 +9,7 @@
 #include "server/engine/server.h"
 #include "serverlib/test_server.h"
 #include "tour/formation_steps.h"
+#include "tour/stand_in.h"
 #include "tour/unsteady_line.h"
 #include "tour/visit.h"
 #include "ui/lists/list.h"
@@ -299,6 +300,40 @@ TEST(GuildPlaying, theFormationAgainstTheBossIsSavedAfterTheFight)
     watchUntil(visit, UserBattleMgr::resultView);
     teams[to] = teams.extract(from).mapped();
     EXPECT_EQ(saved(), teams);
+}
+
+// A victory's own window shows it, unless he has left the fight before.
+TEST(GuildPlaying, whatAFightWithTheBossHasPaidIsToldOnce)
+{
+    Visit visit("guildLife");
+    auto& bosses = visit.get<GuildBossMgr>();
+    int winner = 0;
+    standIn(visit, BattleType::pveBoss, {.settle = [&winner](server::Call& call, auto&, BattleServerResult& result) {
+                result.win = winner;
+                call.grant(result.item_list = {{"FS1", 7}});
+            }});
+    bosses.summonGroupBoss({1});
+    visit.wait();
+    const auto isToldAfter = [&](int won, bool stays) {
+        winner = won;
+        bosses.challengeGuildBoss();
+        visit.wait();
+        visit.tap("duel", 5);
+        if (stays)
+            watchUntil(visit, UserBattleMgr::resultView), visit.wait(5);
+        else
+            visit.tap("pause");
+        visit.tap(stays ? "close" : "quit");
+        watchUntil(visit, GuildBossMgr::BOSS);
+        visit.wait();
+        const bool isTold = visit.views().get("app.gainReward.view.GainRewardView") != nullptr;
+        visit.views().closeAll();
+        visit.wait();
+        return isTold;
+    };
+    EXPECT_TRUE(isToldAfter(enemyCamp, true));
+    EXPECT_FALSE(isToldAfter(ownCamp, true));
+    EXPECT_TRUE(isToldAfter(ownCamp, false));
 }
 
 TEST(GuildPlaying, aDoorThatHasJustClosedIsShownClosed)

@@ -2,6 +2,7 @@
 #include "guild_war/view/war_scene.h"
 #include "server/engine/server.h"
 #include "tour/companion.h"
+#include "tour/unsteady_line.h"
 
 #include <gmock/gmock.h>
 
@@ -143,6 +144,32 @@ TEST_F(InTheWar, nobodyIsLeftOnAFieldWhoseStandingsAreRefused)
     visit.wait();
     visit.tap("ok");
     visit.waitFor("the city", [&] { return game.scenes.getScene()->getSceneId() == User::cityScene; });
+}
+
+TEST_F(InTheWar, aLostFightIsToldInItsOwnWarOnly)
+{
+    const auto isToldThere = [&] {
+        war.pendingMessage = "Ivo has beaten you";
+        enter(game);
+        const bool told = visit.findText("Ivo has beaten you") != nullptr;
+        game.user.enterCityScene();
+        visit.waitFor("the city", [&] { return game.scenes.getScene()->getSceneId() == User::cityScene; });
+        visit.wait(5); // until the words have gone
+        return told;
+    };
+    isToldThere(); // the first time he comes from no fight
+    EXPECT_TRUE(isToldThere());
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        UnsteadyLine::Mishap mishap;
+        if (request.url.ends_with(action::viewWar.name))
+            mishap.retold = [](const std::string& body) {
+                Value reply = Value::parse(body);
+                reply["info"]["start_time"] = 1;
+                return reply.dump();
+            };
+        return mishap;
+    };
+    EXPECT_FALSE(isToldThere()) << "this is another one";
 }
 
 TEST_F(InTheWar, theServerLetsNobodyLeaveHisCampOrActFromAfar)

@@ -35,6 +35,11 @@ GuildBossMgr::GuildBossMgr(Game& its)
         merge(told);
         tellOfNewBoss();
     });
+    // A victory's window shows what it has paid, a defeat's doesn't, and whoever leaves a fight sees neither.
+    game.events.addTaskListener(*this, PlotEvent::BattleEnd, [this](const TaskEvent& ended) {
+        if (ended.event.get<int>("result") == ownCamp)
+            paid_.clear();
+    });
     game.get<PushNoticeHelp>().follow(PnId::G_BOSS_S, [this] { return std::vector<Notice>(isUp() ? 1 : 0); });
     game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
         if (!isMember)
@@ -131,7 +136,7 @@ void GuildBossMgr::fight()
     };
     battle.back = [this] {
         openView(BOSS);
-        showRewards(game, {std::exchange(paid_, {})}); // he may have left the fight, and a defeat's result names none
+        showRewards(game, {std::exchange(paid_, {})});
     };
     game.get<FormationMgr>().toOpenView(FormationPath::eFormationPreWar,
                                         {.battle = std::move(battle), .enemy = std::move(camp)});

@@ -29,7 +29,7 @@ public:
     void build() override
     {
         auto& levels = part<QEDropDownList>("levels");
-        levels.onSelect(*this, [this](int place) { choose(bosses_.boss->max_level - place); });
+        levels.onSelect(*this, [this](int place) { choose(levels_.highest - place); });
         button("summon").onClicked([this] { guild.checkRight(GuildRight::summonBoss, *this, [this] { summon(); }); });
         button("more_summons").onClicked([this] {
             guild.checkRight(GuildRight::summonBoss, *this, [this] { buySummons(); });

@@ -22,8 +22,8 @@ void talk(Call& call, const std::string& uid, const std::string& key, Envelope e
 {
     const bool own = message.sender == uid;
     envelope.date = message.date, envelope.preview = message.content;
-    envelope.fn = own ? Envelope::read : Envelope::unread;
-    MailRecord& record = call.of<Mailbox>(uid).file(key, envelope);
+    Mailbox& box = call.of<Mailbox>(uid);
+    MailRecord& record = own ? box.fileOwn(key, envelope) : box.file(key, envelope);
     if (!own)
         call.push(uid, push::newMail, {key, record, message.content});
     record.con.push_back(std::move(message));

@@ -178,7 +178,7 @@ TEST(Chat, goesOnWithoutItsLine)
     visit.server().extend([](server::Actions& actions) {
         actions.onEnter([](server::Call& call) { call.answer({{"chat_port", 1}}); });
     });
-    visit.enter("lord60");
+    visit.enter("guildLeader");
     ChatMgr& chat = visit.get<ChatMgr>();
     const auto saysSo = [&] {
         const auto& all = chat.at(CHAT_CHANNEL_TYPE::GUILD).messages.get();
@@ -189,6 +189,24 @@ TEST(Chat, goesOnWithoutItsLine)
     say(visit.game(), "Can you hear me?");
     visit.wait(1);
     EXPECT_THAT(wordsOf(visit.game()), testing::Contains("Can you hear me?"));
+
+    // No answer has to say again where the words went.
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        UnsteadyLine::Mishap mishap;
+        if (request.url.ends_with(action::sayInChat.name))
+            mishap.retold = [](const std::string& answer) {
+                Value told = Value::parse(answer);
+                told["info"].erase("chat_type");
+                return told.dump();
+            };
+        return mishap;
+    };
+    visit.wait(CHAT_SEND_LIMIT_SECOND);
+    chat.send(CHAT_CHANNEL_TYPE::GUILD, "Only among us", visit.game(), [] {});
+    visit.wait(1);
+    EXPECT_THAT(wordsOf(visit.game()), testing::Not(testing::Contains("Only among us")));
+    EXPECT_THAT(wordsOf(visit.game(), CHAT_CHANNEL_TYPE::GUILD), testing::Contains("Only among us"));
+
     visit.ask("TestAction.fail", {{"how", "500"}, {"times", 3}});
     visit.wait(40);
     EXPECT_FALSE(visit.game().over());

@@ -4,6 +4,7 @@
 #include "hero/rules/attributes.h"
 #include "places.h"
 #include "serverlib/test_server.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 
 #include <gtest/gtest.h>
@@ -226,13 +227,14 @@ TEST(FairyWindows, nobodyTeachesOfWhomThePlayerWasntTold)
     visit.server().extend([](server::Actions& actions) {
         actions.prepared("wiseHouse", [](server::Call& call) {
             call.begin("fairyFriend");
-            call.mine<Fairies>().FairyStore.updateTo({{"a", {.id = "FAIRY1_5", .idu = "a", .lv = 9, .exp = 245'759}},
+            call.mine<Fairies>().FairyStore.updateTo({{"a", {.id = "FAIRY1_5", .idu = "a", .lv = 9, .exp = 245'700}},
                                                       {"b", {.id = "FAIRY2_5", .idu = "b", .lv = 8, .exp = 100'000}},
-                                                      {"c", {.id = "FAIRY3_2", .idu = "c"}}});
+                                                      {"c", {.id = "FAIRY3_2", .idu = "c"}},
+                                                      {"d", {.id = "FAIRY3_2", .idu = "d"}}});
         });
         actions.on(action::combineFairies, [](server::Call& call, const CombineFairies& order) {
             auto& store = call.mine<Fairies>().FairyStore;
-            for (const char* teacher : {"b", "c"})
+            for (const char* teacher : {"b", "c", "d"})
                 if (order.type == CombineFairies::all || order.food == teacher)
                     store.remove(teacher);
             return FairyNews{.FairyStore = std::map<std::string, Fairy>(store.begin(), store.end())};
@@ -241,10 +243,20 @@ TEST(FairyWindows, nobodyTeachesOfWhomThePlayerWasntTold)
     visit.enter("wiseHouse");
     visit.game().routes.goTo("fairy_warehouse");
     visit.wait(1.5);
+    const auto& store = visit.get<SpriteMgr>().fairies.FairyStore;
+    int asked = 0;
+    UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest& request) {
+        const bool combines = request.url.ends_with(action::combineFairies.name);
+        return UnsteadyLine::Mishap{.refused = combines && asked++ == 0};
+    };
     visit.tap("combine");
     visit.tap("btn_msgbox_confirm");
-    EXPECT_TRUE(visit.get<SpriteMgr>().fairies.FairyStore.contains("b"));
-    EXPECT_FALSE(visit.get<SpriteMgr>().fairies.FairyStore.contains("c"));
+    EXPECT_EQ(store.size(), 4u);
+    EXPECT_EQ(asked, 1) << "after a refusal nobody else is used up";
+    visit.tap("combine");
+    visit.tap("btn_msgbox_confirm");
+    EXPECT_TRUE(store.contains("b"));
+    EXPECT_EQ(store.size(), 2u);
 }
 
 TEST(FairyWindows, eachOfTwoQuickCallsIsHeard)

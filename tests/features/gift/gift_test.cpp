@@ -118,9 +118,10 @@ TEST_F(GiftTest, whatTheServerHasNoMoreOfHasNoIcon)
     EXPECT_FALSE(offers("TOTALLOGIN"));
     EXPECT_FALSE(canGetTotalLogin(visit.game().books, 1));
     EXPECT_FALSE(offers("CUMULATIVE_PAYMENT"));
-    tell({{1, 0}, {2, 0}, {3, 0}}, 600);
-    EXPECT_TRUE(offers("TOTALLOGIN"));
+    tell({{1, Gifts::taken}}, 0);
+    EXPECT_TRUE(offers("TOTALLOGIN")) << "who has one may still get the others, told or not";
     EXPECT_TRUE(offers("CUMULATIVE_PAYMENT"));
+    tell({{1, 0}, {2, 0}, {3, 0}}, 600);
 }
 
 TEST(Targets, passByThemselvesUntilOneHasAReward)
@@ -203,10 +204,9 @@ TEST(Offers, runForTwoDaysAndEachPackIsToBeHadOnce)
     EXPECT_EQ(visit.get<OfferMgr>().flash->packs.size(), 1u) << "the next one is a flash sale";
 }
 
-TEST(Offers, aFlashSaleIsOverForWhoHasBoughtItThoughItsServerTellsOfItOn)
+TEST(Offers, aBoughtFlashSaleIsOverThoughItsServerTellsOfItOnAndTheNextOneIsNot)
 {
-    Visit visit("bargainHunter");
-    const OfferMgr& offers = visit.get<OfferMgr>();
+    Visit visit{Visit::Options{}};
     UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
         UnsteadyLine::Mishap mishap;
         if (request.url.find(action::enter.name) != std::string::npos)
@@ -217,10 +217,16 @@ TEST(Offers, aFlashSaleIsOverForWhoHasBoughtItThoughItsServerTellsOfItOn)
             };
         return mishap;
     };
+    visit.enter("bargainHunter");
+    const OfferMgr& offers = visit.get<OfferMgr>();
     visit.get<ChargeMgr>().buyItem(offers.flash->packs.at(0).second->Android_id, 500);
     visit.wait();
     visit.tap("btn_msgbox_confirm", 8);
     EXPECT_TRUE(offers.flash->packs.empty());
+    visit.pass(3600);
+    offers.refresh();
+    visit.wait();
+    EXPECT_EQ(offers.flash->packs.size(), 1u);
 }
 
 TEST(Offers, standWhereTheBuildHasThemSwitchedOn)

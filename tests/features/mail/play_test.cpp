@@ -80,6 +80,23 @@ TEST(MailPlay, AnAnswerToAnotherWorldGoesIntoItsTalk)
     EXPECT_EQ(talks.get("77").preview, "And to you");
 }
 
+TEST(MailPlay, OwnWordsLeaveUnreadWhatHasNotBeenRead)
+{
+    Visit visit("lord60");
+    TestPlayer friendly(visit.server(), "lord60"), other(visit.server(), "lord60");
+    const auto writeTo = [&](const TestPlayer& reader) {
+        visit.get<MailMgr>().writeMail({.content = "Thank you!", .fid = reader.info["lord"]["uid"]});
+        visit.wait();
+    };
+    writeTo(other);
+    EXPECT_FALSE(isLit(visit, MSG_TYPE::MAIL));
+    friendly.call("MailAction.writeMail", {{"fid", visit.game().user.uid()}, {"content", "Help!"}, {"type", "1"}});
+    visit.wait();
+    writeTo(friendly);
+    EXPECT_TRUE(isLit(visit, MSG_TYPE::MAIL));
+    visit.checkBooks();
+}
+
 TEST(MailPlay, AFriendIsFoundWrittenToAndHeard)
 {
     Visit visit("lord60");

@@ -108,8 +108,7 @@ SpriteMgr::SpriteMgr(Game& its)
           openFairyCells(me, order);
           hearOfFairies(me, news);
       }}),
-      spriteCombine(*this, {.rule = [](Ledger& me, auto&, auto& news) { hearOfHouse(me, news); },
-                            .done = [this](auto&, auto&) { game.device.music.playEffect("hero_compose"); }}),
+      spriteCombine(*this, {.rule = [](Ledger& me, auto&, auto& news) { hearOfHouse(me, news); }}),
       setHeroFairy(*this, {.rule = wear, .done = [this](auto&, auto&) { game.device.music.playEffect("click_Wear"); }}),
       unSetHeroFairy(*this, {.rule = takeOff}),
       exchangeFairy(*this, {.rule = [](Ledger& me, auto&, auto& news) { hearOfHouse(me, news); }}),
@@ -129,6 +128,18 @@ void SpriteMgr::collect(Ledger& me, const FairyNews& news)
             gone_.push_back(fairy);
     sayFarewell(me, gone_);
     hearOfAll(me, news);
+}
+
+void SpriteMgr::combine(std::vector<CombineFairies> orders)
+{
+    const CombineFairies next = orders.front();
+    orders.erase(orders.begin());
+    spriteCombine(next, *this, [this, orders = std::move(orders)](auto&) {
+        if (orders.empty())
+            game.device.music.playEffect("hero_compose");
+        else
+            combine(orders);
+    });
 }
 
 void SpriteMgr::whenKnown(std::function<void()> step)

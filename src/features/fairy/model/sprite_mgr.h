@@ -50,6 +50,8 @@ public:
     const Request<action::takeOffFairy> unSetHeroFairy;
     const Request<action::moveFairy> changeFairyPosition{*this};
     const Request<action::exchangeFairy> exchangeFairy;
+    // Gives these orders one after the other. A refusal is told once, and ends them.
+    void combine(std::vector<CombineFairies> orders);
 
     // ---- The windows
 

@@ -308,10 +308,7 @@ private:
                      {.text = question,
                       .moreText = fmt::format("<color=red>{}</color>", tr("fairy_teachers_gone", teachers)),
                       .btns = {{.text = "word_synthesis", .confirms = true}}},
-                     *this, [this, orders] {
-                         for (const CombineFairies& order : orders)
-                             fairies_.spriteCombine(order);
-                     });
+                     *this, [this, orders] { fairies_.combine(orders); });
     }
 
     SpriteMgr& fairies_ = game.get<SpriteMgr>();

@@ -98,8 +98,10 @@ void GiftMgr::followIcons()
     game.user.actorInfo.first_pay_gift.bind(
         *this, [&icons](const std::optional<int>& state) { icons.offer("GIFT", state.value_or(0) == 0); });
     const auto standForLogins = [this, &icons](auto&&...) {
-        const auto isLeft = [](const auto& reward) { return reward.second != Gifts::taken; };
-        icons.offer("TOTALLOGIN", std::ranges::any_of(gifts.login_days_fn, isLeft));
+        bool isLeft = false;
+        for (int index = 1; index <= totalLogins; ++index)
+            isLeft |= !isTotalLoginTaken(game.books, index);
+        icons.offer("TOTALLOGIN", isLeft);
     };
     gifts.login_days_fn.bindUpdate(*this, standForLogins);
     standForLogins();

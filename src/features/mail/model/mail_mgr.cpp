@@ -31,7 +31,6 @@ MailRef talkFor(Ledger& me, const WriteMail& said)
 void sent(Ledger& me, const WriteMail& said, const MailSent& told)
 {
     Envelope talk = told;
-    talk.fn = Envelope::read; // these are his own words
     talk.type = keptAs(said.type);
     if (talk.fname.empty())
         talk.fname = said.fname;
@@ -39,8 +38,9 @@ void sent(Ledger& me, const WriteMail& said, const MailSent& told)
         talk.date = me.now();
     if (talk.preview.empty())
         talk.preview = said.content;
-    me.mine<Mailbox>().file(talkFor(me, said).mail, talk);
+    me.mine<Mailbox>().fileOwn(talkFor(me, said).mail, talk);
 }
+
 }
 
 // clang-format off

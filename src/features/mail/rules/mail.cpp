@@ -73,6 +73,15 @@ MailRecord& Mailbox::file(const std::string& key, Envelope fresh)
     return *list.find(key);
 }
 
+MailRecord& Mailbox::fileOwn(const std::string& key, Envelope said)
+{
+    if (said.fn == Envelope::unread) {
+        const MailRecord* held = of(said.type).find(key);
+        said.fn = held ? held->fn : Envelope::read;
+    }
+    return file(key, std::move(said));
+}
+
 MailNews::MailNews(std::string key, const Envelope& it, std::string words)
     : type(it.type), uid(std::move(key)), preview(it.preview), content(std::move(words)), img(it.fimg), name(it.fname),
       fn(it.fn), reward_fn(it.reward_fn), sender(it.sender)

@@ -124,6 +124,8 @@ struct Mailbox {
     // Files what has come or was sent; what a talk holds already stays in it. A full mailbox lets go of the oldest that
     // is read and has nothing in it.
     MailRecord& file(const std::string& key, Envelope fresh);
+    // The same for the player's own words. They make nothing unread, and leave unread what he hasn't read.
+    MailRecord& fileOwn(const std::string& key, Envelope said);
 
     static void fields(auto& f)
     {

@@ -41,7 +41,7 @@ void OfferMgr::take(const OffersTold& told)
 void OfferMgr::strike(const std::string& id, const std::string& type)
 {
     if (type == flashPacks)
-        hasFlash_ = true;
+        hasFlashUntil_ = std::max(hasFlashUntil_, flash->ends);
     else if (told_.rand_gift_data)
         told_.rand_gift_data->box_list[std::stoi(id)] = 1;
     placeAll();
@@ -55,7 +55,7 @@ void OfferMgr::placeAll()
         return ends > game.serverTime.now() ? Offer{packsFor(game.device.tables, type, svip_), ends} : Offer();
     };
     Offer sale, some;
-    if (told_.panic_buying && !hasFlash_)
+    if (told_.panic_buying && toldAt_ >= hasFlashUntil_)
         sale = offer(flashPacks, *told_.panic_buying);
     if (told_.rand_gift_data && game.device.config.OPEN_RANDOM_BOX) {
         some = offer(randomBoxes, *told_.rand_gift_data);

@@ -34,8 +34,8 @@ private:
 
     OffersTold told_;
     double toldAt_ = 0;
-    bool hasFlash_ = false; // bought in this game: a server may tell of the sale for as long as it runs
-    int svip_ = 0;          // for whom the packs were chosen
+    double hasFlashUntil_ = 0; // the end of the sale that he has bought: a server may tell of it for as long as it runs
+    int svip_ = 0;             // for whom the packs were chosen
 };
 
 }

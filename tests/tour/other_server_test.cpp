@@ -12,6 +12,7 @@
 #include "guild/model/help_mgr.h"
 #include "hero/model/hero_mgr.h"
 #include "island/model/challenge_mgr.h"
+#include "island/model/island_mgr.h"
 #include "island/model/journal_mgr.h"
 #include "island/model/prizes_mgr.h"
 #include "launch/model/launch_mgr.h"
@@ -150,6 +151,23 @@ TEST_F(OtherServer, aYoungFounderHasPaidThoughTheAnswerOnlyTellsOfHisGuild)
         tell("GroupAction.create", R"({"isMember": 1, "status": 9, "group": {"gid": 5, "g_name": "Dawnwatch"}})");
         EXPECT_EQ(game->user.getItem("D"), left) << "at level " << level;
     }
+}
+
+TEST_F(OtherServer, ofAnIslandsGuardsOnlyTheLevelMayBeTold)
+{
+    auto& islands = game->get<ResIslandMgr>();
+    islands.unlockFog({"F_84"});
+    tell("ResourceIslandAction.IslandUnlockCloud",
+         R"({"builds": {"IS_W01": {"occupied_by": 0, "occupy": {"lv": 12}},
+                        "IS_G01": {"occupied_by": 0, "occupy": []},
+                        "IS_G02": {"occupied_by": 1, "occupy": {"name": "Bob", "lv": 30}}}})");
+    ASSERT_EQ(islands.island.builds.size(), 3u);
+    EXPECT_EQ(islands.pointAt("IS_W01")->lord(), nullptr);
+    EXPECT_EQ(islands.pointAt("IS_W01")->occupy->lv, 12);
+    EXPECT_EQ(islands.pointAt("IS_G01")->occupy->lv, 0);
+    EXPECT_EQ(islands.pointAt("IS_G02")->lord()->name, "Bob");
+    EXPECT_EQ(took(), "mask; no mask; ");
+    expectPeace();
 }
 
 TEST_F(OtherServer, theIslandsJournalTellsOfThoseWhomNobodyPlays)

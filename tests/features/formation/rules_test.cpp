@@ -125,6 +125,7 @@ TEST_F(FormationRules, WhoHasFallenOnAnExpeditionIsTakenOutOfItsFormation)
     EXPECT_EQ(expedition.placed(), (Placement{{2, "H2"}}));
     EXPECT_TRUE(expedition.isChanged()) << "the server hears of it";
     EXPECT_EQ(war.placed(), both);
+    EXPECT_FALSE(war.hasFallen("H1")) << "he can be lifted there";
 }
 
 TEST_F(FormationRules, OrdersAndEnemiesAreReadInAllTheirForms)

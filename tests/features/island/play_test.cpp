@@ -47,6 +47,30 @@ TEST(IslandPlay, APlayerLiftsFogTakesAPointAndEmptiesIt)
     EXPECT_GE(visit.game().user.getItem("W") - before, 7200 * 0.55);
 }
 
+// Some servers say nothing of a camp in which nobody stands.
+TEST(IslandPlay, APointThatNobodyDefendsIsTakenWithoutAFight)
+{
+    Visit visit("islander");
+    sailToIslands(visit);
+    const std::string id = pointOf(visit, OCCUPIED_BY::eNpc, false);
+    visit.server().extend([id](server::Actions& actions) {
+        actions.on("TestAction.desert",
+                   [id](server::Call& call) { call.mine<server::IslandKeep>().keepers.at(id).guards.clear(); });
+    });
+    visit.ask("TestAction.desert");
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) -> UnsteadyLine::Mishap {
+        if (!request.url.ends_with("attackPreInfo"))
+            return {};
+        return {.retold = [](const std::string& body) {
+            Value reply = Value::parse(body);
+            EXPECT_EQ(reply["info"]["campList"].erase("2"), 1U);
+            return reply.dump();
+        }};
+    };
+    takePoint(visit, id);
+    EXPECT_TRUE(visit.get<ResIslandMgr>().pointAt(id)->isMine());
+}
+
 // The way home lies below the button.
 TEST(IslandPlay, ASecondTapOnFightCallsNobodyBack)
 {
@@ -264,6 +288,7 @@ TEST(IslandPlay, ANewRivalStaysAsLongAsTheServerSays)
     EXPECT_NEAR(double(islands.changeLeft(gold)), 300, 3);
 }
 
+// Of a victory some servers tell nothing: its loot is what they had promised.
 TEST(IslandPlay, OfARaidThatNobodyWatchesOnlyADefeatIsTold)
 {
     Visit visit("islander");
@@ -272,11 +297,16 @@ TEST(IslandPlay, OfARaidThatNobodyWatchesOnlyADefeatIsTold)
     visit.wait();
     const auto weakest = std::ranges::min_element(raids.targets->list, {}, [](auto& it) { return it.second.sword; });
     ASSERT_NE(weakest, raids.targets->list.end());
-    UnsteadyLine::of(visit.device()).mishap = [](auto&) {
-        return UnsteadyLine::Mishap{.retold = [](const std::string& body) {
+    const auto [letter, promised] = *weakest->second.reward.begin();
+    ASSERT_GT(promised, 0);
+    const std::int64_t before = visit.game().user.getItem(letter);
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) -> UnsteadyLine::Mishap {
+        if (!request.url.ends_with("AttackAction.attack"))
+            return {};
+        return {.retold = [](const std::string& body) {
             Value reply = Value::parse(body);
-            if (reply["info"].is_object())
-                reply["info"].erase("win");
+            for (const char* field : {"win", "item_list", "money"})
+                reply["info"].erase(field);
             return reply.dump();
         }};
     };
@@ -284,6 +314,7 @@ TEST(IslandPlay, OfARaidThatNobodyWatchesOnlyADefeatIsTold)
     raids.raid(weakest->first, raids, [&](std::optional<bool> result) { won = result; });
     visit.waitFor("the raid", [&] { return won.has_value(); });
     EXPECT_TRUE(*won);
+    EXPECT_EQ(visit.game().user.getItem(letter), before + promised);
 }
 
 TEST(IslandPlay, WhoIsRaidedHearsOfItAndKnowsWhatHeHasLost)

@@ -157,7 +157,7 @@ void FormationView::buildHeroList()
             const Hero& hero = lineup_->heroes().at(row.key());
             IconData head = headOf(hero);
             head.check = lineup_->slotOf(hero.id) != 0;
-            head.grey = head.check || lineup_->hasFallen(hero.id);
+            head.grey = head.check || hero.rate_hp.value_or(1) <= 0;
             const bool hasBars = hero.rate_hp.has_value(); // below it
             row.part<QEIcons>("head")
                 .show(head)

@@ -17,6 +17,12 @@ IslandRaidsMgr::IslandRaidsMgr(Game& its)
 {
 }
 
+Items IslandRaidsMgr::promisedAt(const std::string& point) const
+{
+    const auto target = targets->list.find(point);
+    return target == targets->list.end() ? Items() : target->second.reward;
+}
+
 void IslandRaidsMgr::raid(const std::string& point, Owner& owner, std::function<void(std::optional<bool>)> over)
 {
     auto tell = [listener = Weak<Owner>(&owner), over = std::move(over)](std::optional<bool> won) {
@@ -25,12 +31,12 @@ void IslandRaidsMgr::raid(const std::string& point, Owner& owner, std::function<
     };
     BattleRequest request = game.get<ResIslandMgr>().battleFor(point);
     request.unwatched = true;
-    const Items promised = targets->list.at(point).reward;
-    request.rule = [promised, settle = request.rule](Ledger& me, auto& order, auto& result) {
-        settle(me, order, result);
+    request.rule = [promised = promisedAt(point), settle = request.rule](Ledger& me, auto& order,
+                                                                         BattleServerResult result) {
         // A server needn't repeat what it has promised. An empty list says that nothing was left.
-        if (result.won() && !result.info.contains("item_list") && !result.info.contains("money"))
-            me.grant(promised);
+        if (result.won() && !result.info.contains("item_list"))
+            result.item_list = promised;
+        settle(me, order, result);
     };
     request.done = [this, tell](auto&, const BattleServerResult& result) {
         game.get<ResIslandMgr>().view();

@@ -20,6 +20,10 @@ public:
     std::set<std::string> chosen;
     const Request<action::viewRaidTargets> rush;
 
+    // What a victory there is to bring. The player may have asked for a new list since he sent his army out, and the
+    // point needn't be in it.
+    Items promisedAt(const std::string& point) const;
+
     // Fights for a point while the player looks at the map. `over` hears whether it was won, or nothing when it
     // couldn't take place.
     void raid(const std::string& point, Owner& owner, std::function<void(std::optional<bool> won)> over);

@@ -14,7 +14,7 @@ enum class OCCUPIED_BY { eNpc, eOther, eMine };
 // Another lord who holds a point.
 struct IslandHolder : PlayerPicture {
     std::string name;
-    int lv = 1;
+    int lv = 0;                     // 0: the server doesn't say
     std::int64_t end_safe_time = 0; // until then nobody may attack him
 
     static void fields(auto& f)

@@ -208,7 +208,7 @@ private:
 
     void tellLoot()
     {
-        if (const Items& loot = raids_.targets->list.at(point_).reward; !loot.empty())
+        if (const Items loot = raids_.promisedAt(point_); !loot.empty())
             game.prompts->showMsg(lootText(loot));
     }
 

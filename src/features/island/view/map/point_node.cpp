@@ -82,7 +82,7 @@ void ResBuildBase::addHead()
         addLevel(*head_, point_.lord()->lv);
     } else {
         head_->addChild(getPlayingAnimation("island_flag_yellow")).pos(0, -10);
-        if (point_.occupy)
+        if (point_.occupy && point_.occupy->lv > 0)
             addLevel(*head_, point_.occupy->lv);
     }
 }

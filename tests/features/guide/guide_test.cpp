@@ -323,6 +323,38 @@ TEST_F(Guide, GoesOnInTheCityWhenThePlayerHasDoneByHimselfWhatALessonIsAbout)
     EXPECT_EQ(visit.device().log.faults(), 0);
 }
 
+TEST_F(Guide, LeadsOnWhoHasDoneALessonByHimselfUnlessHeIsBusyOrLeftInPeace)
+{
+    const auto bringTaskTo = [&](int state) {
+        game.network.applyBlocks({.msg = "success", .info = {{"task", {{"MQ_10", {{"fn", state}}}}}}});
+    };
+    struct Case {
+        int defeats;
+        bool isBusy, isLed;
+    };
+    for (const Case& each : {Case{1, false, true}, Case{1, true, false}, Case{2, false, false}}) {
+        SCOPED_TRACE(fmt::format("{} defeats, busy: {}", each.defeats, each.isBusy));
+        bringTaskTo(GuideMgr::offered);
+        begin(R"({
+          "G1": {"recordId": "recordId_1", "triggerEvent": ["MilitarySet"], "isRecord": 1, "reached": {"task": "MQ_10", "state": 3}},
+          "G2": {"recordId": "recordId_2", "depend": "G1", "triggerEvent": ["MilitarySet"]} })");
+        for (int defeat = 0; defeat < each.defeats; ++defeat) {
+            game.user.enterCityScene();
+            visit.wait();
+            EXPECT_EQ(running(), Ids{"G1"});
+            tell(PlotEvent::BattleEnd, {{"result", 2}});
+        }
+        if (each.isBusy)
+            visit.tap("btn_bag");
+        const Weak<BaseScene> city(*game.scenes.getScene());
+        bringTaskTo(GuideMgr::complete);
+        visit.wait(3);
+        EXPECT_EQ(running(), each.isLed ? Ids{"G2"} : Ids());
+        EXPECT_EQ(bool(city), !each.isLed) << "he is taken out of what he does";
+    }
+    bringTaskTo(GuideMgr::offered);
+}
+
 TEST_F(Guide, AStepWhoseSceneIsLeftBeginsAnewInTheNextAndPopupsWaitForTheirTurn)
 {
     begin(R"({

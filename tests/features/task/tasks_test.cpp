@@ -10,6 +10,7 @@
 #include "task/rules/actions.h"
 #include "task/rules/measures.h"
 #include "tour/formation_steps.h"
+#include "tour/unsteady_line.h"
 
 #include <gtest/gtest.h>
 
@@ -158,6 +159,32 @@ TEST(Tasks, whoIsSentToHarvestFindsWhatTheServerHasThere)
         visit.wait();
         EXPECT_EQ(visit.get<CityMgr>().productionAt(73)->ripe, isKind);
     }
+}
+
+// Another server tells that an errand is done only with the answer after his acceptance.
+TEST(Tasks, anErrandCanBeHandedInWithoutAnyOtherDeed)
+{
+    Visit visit;
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("messenger", [](server::Call& call) { server::holdTask(call, "MQ_201"); });
+    });
+    visit.enter("messenger");
+    Value late = Value::object();
+    UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest& request) {
+        const bool isAcceptance = request.url.ends_with("acceptTask");
+        return UnsteadyLine::Mishap{.retold = [&late, isAcceptance](const std::string& body) {
+            Value answer = Value::parse(body);
+            Value& info = answer["info"];
+            info["task"] = std::exchange(late, info.value("task", Value::object()));
+            if (isAcceptance)
+                info["fn"] = int(TaskStep::accepted);
+            return answer.dump();
+        }};
+    };
+    TaskMgr& tasks = visit.get<TaskMgr>();
+    tasks.acceptTaskRequest("MQ_201", tasks);
+    visit.wait(1);
+    EXPECT_TRUE(tasks.getNowMQTask()->isComplete());
 }
 
 TEST(Tasks, theStoryOpensTheGameStepByStep)

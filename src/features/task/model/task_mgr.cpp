@@ -105,13 +105,11 @@ void TaskMgr::watch()
     });
     for (const char* name : {CityEvent::BUILDING_BUILD, CityEvent::BUILDING_LVUP})
         game.events.addTaskListener(*this, name, [this](const TaskEvent&) { askWhetherDone(3); });
-    // How often he has harvested only the server knows.
-    const auto isToHarvest = [](const auto& it) {
-        return it.second.state == TaskStep::accepted && it.second.type == static_cast<int>(StoryType::harvest);
-    };
+    // How often he has harvested only the server knows. The story may wait for nothing else.
     for (const char* name : {CityEvent::COLLECT_RES, CityEvent::TRAIN_SOLDIER})
-        game.events.addTaskListener(*this, name, [this, isToHarvest](const TaskEvent&) {
-            if (std::ranges::any_of(story, isToHarvest))
+        game.events.addTaskListener(*this, name, [this](const TaskEvent&) {
+            const Task* main = getNowMQTask();
+            if (main && main->state == TaskStep::accepted && main->type == static_cast<int>(StoryType::harvest))
                 askForStates();
         });
 }

@@ -171,6 +171,35 @@ TEST_F(CityManager, AnOrderToFinishAJobBuysNoFurtherLevel)
         }
 }
 
+// Ours takes such an order for one to finish the last job. Another server buys the level, and must be believed.
+TEST_F(CityManager, TheNextLevelThatIsOrderedJustAfterTheLastOneIsPaidOnceOrNotAtAll)
+{
+    for (const bool isOurs : {true, false}) {
+        SCOPED_TRACE(isOurs);
+        comeAs("city_busy");
+        heard.clear();
+        if (!isOurs)
+            visit->server().extend([](server::Actions& actions) {
+                actions.on(action::studyNow, [](server::Call& call, const StudyTech& order) {
+                    Building& institute = *call.mine<City>().building_list.find(order.build_idu);
+                    const auto end = std::exchange(institute.end_time, 0);
+                    studyNow(call, order);
+                    institute.end_time = end;
+                    return CityAnswer<>();
+                });
+            });
+        const Job job = running(JobKind::research);
+        visit->pass(double(job.left(town().now)));
+        const std::int64_t diamonds = held("D"), price = town().getNeedDiamond(*town().planResearch(job.subject));
+        city().study(job.subject, true, *this);
+        visit->wait(2);
+        EXPECT_EQ(visit->findText("city_just_done") != nullptr, isOurs);
+        EXPECT_EQ(town().techLv(job.subject), job.amount + !isOurs);
+        EXPECT_EQ(held("D"), diamonds - (isOurs ? 0 : price));
+        EXPECT_EQ(heard[CityEvent::TECHNOLOGY_LVUP], isOurs ? 1 : 2);
+    }
+}
+
 TEST_F(CityManager, AJobMovesWithItsBuildingAndACureShrinksWithItsPatients)
 {
     comeAs("city_busy");
@@ -219,6 +248,29 @@ TEST_F(CityManager, WhatIsRipeIsFetchedBeforeTheBuildersComeAndTheRestStays)
     visit->wait();
     EXPECT_GE(city().productionAt(71)->amount, begun);
     EXPECT_EQ(heard[CityEvent::COLLECT_RES], 2);
+}
+
+// What lies above the stores' limit is lost with the day.
+TEST_F(CityManager, ARipeFieldThatIsRaisedOverFullStoresKeepsItsHarvest)
+{
+    comeAs("");
+    visit->server().extend([](server::Actions& actions) {
+        actions.prepared("hoarder", [](server::Call& call) {
+            call.begin("lord60");
+            for (const char* letter : resourceLetters)
+                call.grant({{letter, townOf(call).getStoreLimit(letter)}});
+        });
+    });
+    visit->enter("hoarder");
+    for (const auto& [slot, atOnce] : {std::pair(70, true), {71, false}}) {
+        const std::int64_t ripe = city().productionAt(slot)->amount;
+        ASSERT_GT(ripe, 0);
+        city().upgrade(slot, atOnce, *this);
+        visit->wait();
+        if (!atOnce)
+            visit->pass(double(running(JobKind::build).left(town().now)));
+        EXPECT_GE(city().productionAt(slot)->amount, ripe);
+    }
 }
 
 TEST_F(CityManager, NoRequestOvertakesAHarvest)

@@ -211,6 +211,48 @@ TEST_F(CityManager, AJobMovesWithItsBuildingAndACureShrinksWithItsPatients)
     city().dismiss("S6", 150, true, *this);
     visit->wait();
     EXPECT_NEAR(double(cure.end - running(JobKind::cure).end), double(cure.total) / 2, 4);
+
+    visit->comeBack(); // and knows no more who is being healed
+    UnsteadyLine::of(visit->device()).mishap = [](const HttpRequest& request) {
+        const bool isBrief = request.url.ends_with("fireSoldier");
+        return UnsteadyLine::Mishap{
+            .retold = [isBrief](const std::string& body) { return isBrief ? R"({"msg": "success"})" : body; }};
+    };
+    city().dismiss("S6", 75, true, *this);
+    visit->wait();
+    EXPECT_NEAR(double(cure.end - running(JobKind::cure).end), double(cure.total) * 3 / 4, 4);
+}
+
+TEST_F(CityManager, WhoCollectsTooEarlyHearsOfTheTrueEnd)
+{
+    comeAs("city_busy");
+    for (const JobKind kind : {JobKind::train, JobKind::cure}) {
+        const Job job = running(kind);
+        city().decreaseColdTime(job, job.left(town().now)); // by help of which the server knows nothing
+        ASSERT_EQ(running(kind).left(town().now), 0);
+        city().collect(job);
+        visit->wait();
+        EXPECT_EQ(running(kind).end, job.end);
+    }
+}
+
+// Else his next try would buy the whole next level.
+TEST_F(CityManager, WhoFinishesAJobThatIsOverOnItsServerHearsOfItAndPaysNothing)
+{
+    for (const JobKind kind : {JobKind::soldierUpgrade, JobKind::research}) {
+        comeAs("city_busy");
+        const Job job = running(kind);
+        constexpr std::int64_t longer = 600;
+        city().decreaseColdTime(job, -longer);
+        visit->pass(double(job.left(town().now)));
+        const std::int64_t diamonds = held("D");
+        for (int tries = 0; tries < 2; ++tries) {
+            city().finishNow(job, *this);
+            visit->wait(6);
+        }
+        EXPECT_FALSE(town().workAt(job.slot));
+        EXPECT_EQ(held("D"), diamonds);
+    }
 }
 
 TEST_F(CityManager, HarvestsShowAtOnceAndGoOutTogether)

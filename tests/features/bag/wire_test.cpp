@@ -6,6 +6,7 @@
 #include "lord/rules/lord.h"
 #include "places.h"
 #include "session/rules/session.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 #include "ui/widgets/text_input.h"
 
@@ -216,6 +217,30 @@ TEST(BagVisit, picksOutliveAChangeOfTabAndPurchasesAreCountedForTheDay)
     visit.get<UserItemMgr>().buyItems({"PW2", 1});
     visit.wait();
     EXPECT_EQ(visit.game().user.actorInfo.special.get("PW2"), 1);
+}
+
+TEST(BagVisit, whatIsKeptBackWhenTheRestIsTakenApartIsNotPickedForTheNextTime)
+{
+    Visit visit("lord60");
+    const auto held = [&] { return visit.game().books.count("MR1_1"); };
+    const std::int64_t before = held();
+    visit.open("app.View.Bag.ResolveActionView");
+    visit.tap("goods/MR1_1");
+    visit.tap("picks/MR1_1/less");
+    const auto takeApart = [&](bool refused) {
+        UnsteadyLine::of(visit.device()).mishap = [refused](const HttpRequest& request) {
+            return UnsteadyLine::Mishap{.refused = refused && request.url.ends_with("resolveEquip")};
+        };
+        visit.tap("go");
+        visit.tap("btn_msgbox_confirm");
+    };
+    takeApart(true);
+    EXPECT_EQ(held(), before);
+    EXPECT_TRUE(visit.find("picks/MR1_1")) << "he can try again";
+    takeApart(false);
+    EXPECT_EQ(held(), 1);
+    EXPECT_TRUE(visit.find("goods/MR1_1"));
+    EXPECT_FALSE(visit.find("picks/MR1_1"));
 }
 
 }

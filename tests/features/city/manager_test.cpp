@@ -171,6 +171,35 @@ TEST_F(CityManager, AnOrderToFinishAJobBuysNoFurtherLevel)
         }
 }
 
+// Ours takes such an order for one to finish the last job. Another server buys the level, and must be believed.
+TEST_F(CityManager, TheNextLevelThatIsOrderedJustAfterTheLastOneIsPaidOnceOrNotAtAll)
+{
+    for (const bool isOurs : {true, false}) {
+        SCOPED_TRACE(isOurs);
+        comeAs("city_busy");
+        heard.clear();
+        if (!isOurs)
+            visit->server().extend([](server::Actions& actions) {
+                actions.on(action::studyNow, [](server::Call& call, const StudyTech& order) {
+                    Building& institute = *call.mine<City>().building_list.find(order.build_idu);
+                    const auto end = std::exchange(institute.end_time, 0);
+                    studyNow(call, order);
+                    institute.end_time = end;
+                    return CityAnswer<>();
+                });
+            });
+        const Job job = running(JobKind::research);
+        visit->pass(double(job.left(town().now)));
+        const std::int64_t diamonds = held("D"), price = town().getNeedDiamond(*town().planResearch(job.subject));
+        city().study(job.subject, true, *this);
+        visit->wait(2);
+        EXPECT_EQ(visit->findText("city_just_done") != nullptr, isOurs);
+        EXPECT_EQ(town().techLv(job.subject), job.amount + !isOurs);
+        EXPECT_EQ(held("D"), diamonds - (isOurs ? 0 : price));
+        EXPECT_EQ(heard[CityEvent::TECHNOLOGY_LVUP], isOurs ? 1 : 2);
+    }
+}
+
 TEST_F(CityManager, AJobMovesWithItsBuildingAndACureShrinksWithItsPatients)
 {
     comeAs("city_busy");
@@ -182,6 +211,48 @@ TEST_F(CityManager, AJobMovesWithItsBuildingAndACureShrinksWithItsPatients)
     city().dismiss("S6", 150, true, *this);
     visit->wait();
     EXPECT_NEAR(double(cure.end - running(JobKind::cure).end), double(cure.total) / 2, 4);
+
+    visit->comeBack(); // and knows no more who is being healed
+    UnsteadyLine::of(visit->device()).mishap = [](const HttpRequest& request) {
+        const bool isBrief = request.url.ends_with("fireSoldier");
+        return UnsteadyLine::Mishap{
+            .retold = [isBrief](const std::string& body) { return isBrief ? R"({"msg": "success"})" : body; }};
+    };
+    city().dismiss("S6", 75, true, *this);
+    visit->wait();
+    EXPECT_NEAR(double(cure.end - running(JobKind::cure).end), double(cure.total) * 3 / 4, 4);
+}
+
+TEST_F(CityManager, WhoCollectsTooEarlyHearsOfTheTrueEnd)
+{
+    comeAs("city_busy");
+    for (const JobKind kind : {JobKind::train, JobKind::cure}) {
+        const Job job = running(kind);
+        city().decreaseColdTime(job, job.left(town().now)); // by help of which the server knows nothing
+        ASSERT_EQ(running(kind).left(town().now), 0);
+        city().collect(job);
+        visit->wait();
+        EXPECT_EQ(running(kind).end, job.end);
+    }
+}
+
+// Else his next try would buy the whole next level.
+TEST_F(CityManager, WhoFinishesAJobThatIsOverOnItsServerHearsOfItAndPaysNothing)
+{
+    for (const JobKind kind : {JobKind::soldierUpgrade, JobKind::research}) {
+        comeAs("city_busy");
+        const Job job = running(kind);
+        constexpr std::int64_t longer = 600;
+        city().decreaseColdTime(job, -longer);
+        visit->pass(double(job.left(town().now)));
+        const std::int64_t diamonds = held("D");
+        for (int tries = 0; tries < 2; ++tries) {
+            city().finishNow(job, *this);
+            visit->wait(6);
+        }
+        EXPECT_FALSE(town().workAt(job.slot));
+        EXPECT_EQ(held("D"), diamonds);
+    }
 }
 
 TEST_F(CityManager, HarvestsShowAtOnceAndGoOutTogether)
@@ -219,6 +290,29 @@ TEST_F(CityManager, WhatIsRipeIsFetchedBeforeTheBuildersComeAndTheRestStays)
     visit->wait();
     EXPECT_GE(city().productionAt(71)->amount, begun);
     EXPECT_EQ(heard[CityEvent::COLLECT_RES], 2);
+}
+
+// What lies above the stores' limit is lost with the day.
+TEST_F(CityManager, ARipeFieldThatIsRaisedOverFullStoresKeepsItsHarvest)
+{
+    comeAs("");
+    visit->server().extend([](server::Actions& actions) {
+        actions.prepared("hoarder", [](server::Call& call) {
+            call.begin("lord60");
+            for (const char* letter : resourceLetters)
+                call.grant({{letter, townOf(call).getStoreLimit(letter)}});
+        });
+    });
+    visit->enter("hoarder");
+    for (const auto& [slot, atOnce] : {std::pair(70, true), {71, false}}) {
+        const std::int64_t ripe = city().productionAt(slot)->amount;
+        ASSERT_GT(ripe, 0);
+        city().upgrade(slot, atOnce, *this);
+        visit->wait();
+        if (!atOnce)
+            visit->pass(double(running(JobKind::build).left(town().now)));
+        EXPECT_GE(city().productionAt(slot)->amount, ripe);
+    }
 }
 
 TEST_F(CityManager, NoRequestOvertakesAHarvest)

@@ -30,25 +30,28 @@ struct CityActions {
     const Request<action::useOnCity> buildUseItem{manager};
 
     const Request<action::trainSoldiers> trainSoldier{manager};
-    // The server may reckon in another way when a job ends. A refusal is the moment to hear of it.
-    const ServerAction<SlotAndType, CityAnswer<>>::How hearsOfEnd{.refused = [this](auto&, auto& reply) {
-        showRefusal(manager.game, reply.msg);
-        getMainCity();
-    }};
-    const ServerAction<SlotAndType, CityAnswer<>> finishTrain{manager, action::finishTraining, hearsOfEnd},
-        finishCure{manager, action::finishCure, hearsOfEnd};
+    const ServerAction<SlotAndType, CityAnswer<>> finishTrain{
+        manager, action::finishTraining, {.refused = HearOfEnd{*this}}},
+        finishCure{manager, action::finishCure, {.refused = HearOfEnd{*this}}};
     const Request<action::cureSoldiers> cureSoldier{manager};
     const Request<action::upgradeSoldier> soldierLvUp{manager};
     // An order to finish a job that is over would buy the whole next level, so it isn't sent.
     const Request<action::upgradeSoldier> finishSoldierLvUp{
-        manager, {.hasLapsed = [this](auto& order) { return isOver(JobKind::soldierUpgrade, order.build_idu); }}};
-    const Request<action::fireSoldiers> fireSoldier{manager};
+        manager, {.refused = HearOfEnd{*this}, .hasLapsed = [this](auto& order) {
+                      return isOver(JobKind::soldierUpgrade, order.build_idu);
+                  }}};
+    // An answer that doesn't tell how long the cure still takes may mean that it is over, or that it goes on.
+    const Request<action::fireSoldiers> fireSoldier{manager, {.done = [this](auto&, auto& answer) {
+                                                        if (!answer.curetime_cd)
+                                                            getMainCity();
+                                                    }}};
 
     const ServerAction<StudyTech, CityAnswer<>> studyTech{manager, action::studyTech},
-        immediatelyStudyTech{manager, action::studyNow},
-        finishStudy{manager, action::studyNow, {.hasLapsed = [this](auto&order) {
-                        return isOver(JobKind::research, order.build_idu);
-                    }}};
+        immediatelyStudyTech{manager, action::studyNow};
+    const Request<action::studyNow> finishStudy{manager,
+                                                {.refused = HearOfEnd{*this}, .hasLapsed = [this](auto& order) {
+                                                     return isOver(JobKind::research, order.build_idu);
+                                                 }}};
     const Request<action::viewPool> expPoolView{manager, {.silent = true}};
     // No mask, for the finger stays on the hero while it pours.
     const Request<action::pourExp> expPoolUse{
@@ -56,6 +59,16 @@ struct CityActions {
     const Request<action::evaluate> statIos{manager, {.silent = true}};
 
 private:
+    // The server may reckon in another way when a job ends. A refusal is the moment to ask.
+    struct HearOfEnd {
+        const CityActions& its;
+        void operator()(const auto&, const ServerReply& reply) const
+        {
+            showRefusal(its.manager.game, reply.msg);
+            its.getMainCity();
+        }
+    };
+
     // Also true for a job that ends while the order is on its way: nobody needs to pay for that.
     bool isOver(JobKind kind, int slot) const
     {

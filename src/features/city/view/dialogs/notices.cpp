@@ -140,7 +140,8 @@ void listenInCity(GameScene& scene)
     Game& game = scene.game;
     game.events.addTaskListener(scene, PlotEvent::EnterCity, [&game](const TaskEvent&) { judgeIsFirst(game); });
     game.events.addTaskListener(scene, CityEvent::BUILDING_LVUP, [&game, &scene](const TaskEvent& risen) {
-        if (isTown(scene.getSceneId()) && risen.event.get<std::string>("building") == BuildId::institute &&
+        if (isTown(game.unlocks.placeOf(scene.getSceneId())) &&
+            risen.event.get<std::string>("building") == BuildId::institute &&
             risen.event.get<int>("lv") == newResearchAt)
             showFloatMsg(game, {.text1 = "Interface_Unlock_tips1"}, game);
     });

@@ -85,9 +85,9 @@ TEST_F(LordsTest, whatIsToldOfALordIsWhatFights)
 // The levels are those that the long road's traveller reaches.
 TEST_F(LordsTest, whoPlaysAnHourADayHasLordsBeforeBehindAndBesideHim)
 {
-    constexpr int beside = 4, some = 20;
+    constexpr int beside = 5, some = 20;
     int worldLevel = 0;
-    for (const auto& [day, level] : {std::pair(1, 24), {4, 36}, {7, 43}, {14, 55}}) {
+    for (const auto& [day, level] : {std::pair(1, 21), {5, 31}, {10, 38}, {20, 54}, {30, 64}}) {
         time = start + day * secondsADay - 1;
         ask([&](Call& call) {
             std::map<int, int> count; // by whether they are behind, beside or before

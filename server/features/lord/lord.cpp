@@ -1,5 +1,6 @@
 #include "server/features/lord/lord.h"
 
+#include "core/exp_levels.h"
 #include "core/written.h"
 #include "lord/rules/actions.h"
 #include "lord/rules/power.h"
@@ -71,6 +72,16 @@ void catchUp(Call& call)
         lord.power = static_cast<int>(std::min<std::int64_t>(rule.power_restore, lord.power + points));
         upkeep.rested = lord.power < rule.power_restore ? upkeep.rested + points * rule.time : 0;
     }
+}
+
+// The levels may ask for less than when he earned his experience. Then he goes on from where he stands, instead of
+// leaping over many levels after his next battle.
+void settleLevel(Call& call)
+{
+    Lord& lord = call.mine<Lord>();
+    const auto& levels = call.table<LordLevel>();
+    if (lord.lv > 0 && levelAt(levels, lord.exp) > lord.lv)
+        lord.exp = expAt(levels, lord.lv + 1) - 1;
 }
 
 // Whether it has changed.
@@ -212,6 +223,7 @@ void addLord(Actions& actions)
     actions.beforeEach(catchUp);
     actions.afterEach(tellChanges);
     actions.onEnter([](Call& call) {
+        settleLevel(call);
         weigh(call);
         answerStamina(call);
         call.answer({{"lord_sword", call.mine<Lord>().sword.get()}});

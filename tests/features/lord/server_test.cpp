@@ -107,6 +107,22 @@ TEST(LordServer, onlyTheFirstNameIsFree)
     EXPECT_EQ(lordOf(lord)["name"], "Kay");
 }
 
+TEST(LordServer, whoLearnedWhenLevelsAskedForMoreKeepsHisAndGoesOnFromThere)
+{
+    TestServer server;
+    server.extend([](server::Actions& actions) {
+        actions.prepared("veteran", [](server::Call& call) {
+            call.begin("lord60");
+            call.mine<Lord>().exp = 80'000;
+        });
+    });
+    TestPlayer lord(server, "veteran");
+    EXPECT_EQ(lord.info["lord"]["lv"], 60);
+    EXPECT_EQ(lord.info["lord"]["exp"], 37'564) << "he sees as much as counts";
+    lord.call("TestAction.grant", {{"items", R"({"EXPL": 10})"}});
+    EXPECT_EQ(lordOf(lord)["lv"], 61);
+}
+
 TEST(LordServer, anAchievementStaysWhenWhatHasEarnedItIsSold)
 {
     TestServer server;

@@ -1,3 +1,4 @@
+#include "serverlib/test_server.h"
 #include "surprise/model/box_mgr.h"
 #include "tour/visit.h"
 
@@ -58,6 +59,26 @@ TEST_F(SurpriseTest, aBoxOpensInItsTimeAndHoldsMoreForEachWhoHelped)
     visit.checkBooks();
 }
 
+}
+
+// Each sweep is ten battles for 60 stamina. One in ten finds a box.
+TEST(SurpriseServer, boxesTurnUpForStaminaAndNotForEachBattle)
+{
+    TestServer server;
+    TestPlayer lord(server, "campaigner");
+    int found = 0;
+    constexpr int days = 40, sweepsADay = 5;
+    for (int day = 0; day < days; ++day) {
+        lord.call("TestAction.pass", {{"seconds", std::to_string(secondsADay)}});
+        for (int sweep = 0; sweep < sweepsADay; ++sweep) {
+            lord.call("TestAction.grant", {{"items", R"({"P": 60, "BS1": 10})"}});
+            const Value swept =
+                lord.call("AttackAction.rushDungeon", {{"index", "BR1_1"}, {"type", "1"}, {"times", "10"}});
+            ASSERT_EQ(swept["msg"], "success");
+            found += swept["info"]["surpriseBox"].is_object();
+        }
+    }
+    EXPECT_NEAR(found, days * sweepsADay / 10, 15) << "a chance in each battle would bring over a hundred";
 }
 
 }

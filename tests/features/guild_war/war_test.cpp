@@ -251,9 +251,12 @@ TEST_F(Wars, EachPairOfBootsLastsAMinuteThatBeginsOutsideTheCamp)
     bless(boughtBlessing);
     EXPECT_EQ(outside, 180) << "nor is one lost that is bought before those are worn out";
     pass(200);
-    for (const int pairs : {1, 2}) {
-        bless(boughtBlessing);
-        EXPECT_EQ(fromNow, 60 * pairs);
+    bless(boughtBlessing);
+    EXPECT_EQ(fromNow, 60);
+    const std::int64_t first = outside; // the clock may have gone on before the next one
+    bless(boughtBlessing);
+    EXPECT_EQ(outside, first + 60);
+    for (int time = 0; time < 2; ++time) {
         bless("BF_251");
         EXPECT_EQ(fromNow, 60) << "any other blessing begins anew";
     }

@@ -40,7 +40,6 @@ void sent(Ledger& me, const WriteMail& said, const MailSent& told)
         talk.preview = said.content;
     me.mine<Mailbox>().fileOwn(talkFor(me, said).mail, talk);
 }
-
 }
 
 // clang-format off

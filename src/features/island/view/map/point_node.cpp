@@ -77,12 +77,12 @@ void ResBuildBase::addHead()
         bubble.add<Sprite>(letter + "_80_80").size(64, 64).pos(50, 58);
         bubble.run(
             forever(sequence(ease(Ease::sineInOut, moveBy(0.8, {0, 4})), ease(Ease::sineInOut, moveBy(0.8, {0, -4})))));
-    } else if (point_.lord()) {
-        head_->add<QEPlayerHead>(QEPlayerHead::Options{.round = true}).show(game_, *point_.lord()).size(46, 46);
-        addLevel(*head_, point_.lord()->lv);
     } else {
-        head_->addChild(getPlayingAnimation("island_flag_yellow")).pos(0, -10);
-        if (point_.occupy && point_.occupy->lv > 0)
+        if (const IslandHolder* lord = point_.lord())
+            head_->add<QEPlayerHead>(QEPlayerHead::Options{.round = true}).show(game_, *lord).size(46, 46);
+        else
+            head_->addChild(getPlayingAnimation("island_flag_yellow")).pos(0, -10);
+        if (point_.occupy && point_.occupy->lv > 0) // not every server tells it
             addLevel(*head_, point_.occupy->lv);
     }
 }

@@ -74,6 +74,7 @@ void StageDetail::show(const ViewArgs& args)
     label("mode").setString(mode == DungeonType::NOR     ? ""
                             : mode == DungeonType::ELITE ? "copy_eliteDesc"
                                                          : "copy_heroDesc");
+    fitInto(label("words"), {360, 110 - label("mode").textSize().height});
     part<QEAtlasNum>("power").number(stage_->power);
 
     const int stars = getStageStar(game.books, stage_->id);

@@ -161,14 +161,18 @@ TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
     Visit visit("fairgoer_week2");
     const std::int64_t end = visit.get<ThemeActivityMgr>().festival.time_arr->end_time;
     visit.comeBack(double(end) - visit.game().serverTime.now() - 60);
-    // Here the eggs close with the festival, and its tasks an hour later, long before the ranking.
+    // Here the eggs close with the festival, and its tasks an hour later, long before the ranking. None of them is
+    // about the expedition.
     UnsteadyLine::of(visit.device()).mishap = [end](const HttpRequest& request) {
         UnsteadyLine::Mishap earlier;
         if (request.url.ends_with("themeActivity"))
             earlier.retold = [end](const std::string& body) {
                 Value reply = Value::parse(body);
-                reply["info"]["eggs_end"] = end;
-                reply["info"]["time_arr"]["reward_time"] = end + 3600;
+                Value& info = reply["info"];
+                info["eggs_end"] = end;
+                info["time_arr"]["reward_time"] = info["task_time_arr"]["8"]["reward_time"] = end + 3600;
+                info["task_time_arr"].erase("5");
+                info["sum"] = 1'000'000;
                 return reply.dump();
             };
         return earlier;
@@ -176,7 +180,8 @@ TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
     visit.game().routes.goTo("theme_activity");
     visit.wait(2);
     visit.tapTab("eggs_name_1");
-    const auto placeWaits = [&] { return visit.game().redDots.state(placeDot.id, placeDot.extId).get(); };
+    const auto waits = [&](const std::string& what) { return visit.game().redDots.state(placeDot.id, what).get(); };
+    const auto placeWaits = [&] { return waits(placeDot.extId); };
     EXPECT_TRUE(visit.part<QEButton>("silver_break").getIsEnabled());
     EXPECT_FALSE(placeWaits());
     visit.pass(65);
@@ -184,9 +189,15 @@ TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
     EXPECT_FALSE(visit.part<QEButton>("silver_break").getIsEnabled());
     EXPECT_TRUE(visit.findText("activity_alreadyEnd", "page"));
     EXPECT_TRUE(placeWaits());
+    EXPECT_TRUE(waits("theme_task_2") && waits("theme_task_8"));
+    EXPECT_FALSE(waits("theme_task_5"));
+    visit.tapTab("theme_task_8");
+    EXPECT_TRUE(visit.find("step_1/claim"));
     visit.pass(3600);
     visit.wait();
     EXPECT_TRUE(placeWaits());
+    EXPECT_FALSE(waits("theme_task_2") || waits("theme_task_8"));
+    EXPECT_FALSE(visit.find("step_1/claim"));
 }
 
 TEST(FestivalPlay, ItsIconGoesWithItAlsoWhereNoneFollows)

@@ -47,7 +47,10 @@ public:
 private:
     void showTime()
     {
-        showThemeClock(*this, themes_.festival.timesOf(collection), [this] { showTime(); });
+        showThemeClock(*this, themes_.festival.timesOf(collection), [this] {
+            showTime();
+            refresh();
+        });
     }
 
     void refresh()

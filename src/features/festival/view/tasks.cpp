@@ -33,7 +33,7 @@ constexpr TaskWay taskWays[lastThemeKind] = {
 std::vector<ActivityStep> stepsOf(Game& game, int kind)
 {
     const ThemeActivityMgr& themes = game.get<ThemeActivityMgr>();
-    if (!themes.isOpen())
+    if (!themes.isOpen() || !themes.festival.task_time_arr.contains(kind))
         return {};
     std::vector<ActivityStep> steps;
     for (const ThemeStep& it : themes.theme().steps(kind)) {
@@ -89,8 +89,8 @@ Activity themeTask(int kind)
                 },
             .watch =
                 [](Game& game, RedDotWatch& watch) {
-                    const ThemeActivity& it = game.get<ThemeActivityMgr>().festival;
-                    watch.on(it.state.task).on(it.time_arr).on(it.sum);
+                    const ThemeActivityMgr& themes = game.get<ThemeActivityMgr>();
+                    watch.on(themes.festival.state.task).on(themes.told);
                 },
             .dot = {RedDot::THEME_ACTIVITY, fmt::format("theme_task_{}", kind)},
             .unlock = "THEME_ACTIVITY",

@@ -2,6 +2,7 @@
 #include "mail/model/mail_mgr.h"
 #include "server/engine/server.h"
 #include "serverlib/test_server.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 #include "ui/lists/list.h"
 #include "ui/widgets/text_input.h"
@@ -121,6 +122,12 @@ TEST(MailPlay, AFriendIsFoundWrittenToAndHeard)
     say("Gladly!");
     EXPECT_EQ(visit.part<QEScrollList>("said").getCounts(), 2u);
     EXPECT_FALSE(isLit(visit, MSG_TYPE::MAIL)) << "he is looking at it";
+    UnsteadyLine::of(visit.device()).mishap = [](auto&) { return UnsteadyLine::Mishap{.late = 2}; };
+    say("Now?");
+    say("Or tomorrow?");
+    visit.wait(5);
+    EXPECT_EQ(visit.part<QEScrollList>("said").getCounts(), 4u) << "the second came while he was told of the first";
+    UnsteadyLine::of(visit.device()).mishap = {};
     visit.back();
     visit.wait();
     say("Where are you?");

@@ -93,8 +93,16 @@ bool MailMgr::calls(const std::string& key, const Envelope& it) const
 void MailMgr::hear(const MailNews& news, std::int64_t date)
 {
     game.books.change([&](Ledger& me) { me.mine<Mailbox>().file(news.uid, news.envelope(date)); });
-    if (const MailRef talk{news.uid, keptAs(news.type)}; shown.get() == talk)
-        readOn(talk);
+    const MailRef talk{news.uid, keptAs(news.type)};
+    if (shown.get() != talk)
+        return;
+    if (!readOn.waiting())
+        return readOn(talk);
+    // The answer under way may not know of it yet.
+    readOn(talk, *this, [this, talk](auto&) {
+        if (shown.get() == talk)
+            readOn(talk);
+    });
 }
 
 void MailMgr::read(const MailRef& which, const MailContent& held)

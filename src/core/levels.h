@@ -94,7 +94,7 @@ const Row* reachedRow(const Table<Row>& table, std::string_view id, int level)
 template <class Row>
 const Row* reachedRow(const Table<Row>& table, int level)
 {
-    const auto above = record::placeFor(table, std::to_string(level + 1));
+    const auto above = record::placeFor(table, std::to_string(std::int64_t(level) + 1));
     return above == table.begin() ? nullptr : &std::prev(above)->row;
 }
 

@@ -170,7 +170,7 @@ TEST(Table, levelsLeftOutLieBetweenTheirNeighbours)
 
     const Table<Letter> levels(Value::parse(R"({"1": {"weight": 1}, "2": {"weight": 2}, "10": {"weight": 5}})"),
                                "level");
-    for (const auto& [level, weight] : {std::pair(2, 2), {10, 5}, {99, 5}})
+    for (const auto& [level, weight] : {std::pair(2, 2), {10, 5}, {99, 5}, {std::numeric_limits<int>::max(), 5}})
         EXPECT_EQ(reachedRow(levels, level)->weight, weight) << level;
     EXPECT_EQ(reachedRow(levels, 0), nullptr);
 }

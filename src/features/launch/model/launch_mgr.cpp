@@ -23,7 +23,7 @@ struct WorldLaunch {
 
     static void fields(auto& f)
     {
-        f("serv_start_time", &WorldLaunch::serv_start_time);
+        f("serv_start_time", &WorldLaunch::serv_start_time, within(0, 100'000'000'000));
         f("newServerActivity", &WorldLaunch::newServerActivity);
     }
 };

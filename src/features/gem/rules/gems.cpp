@@ -137,7 +137,7 @@ std::vector<LordEquip> socketedPieces(Ledger& me)
 bool checkCanInsertGem(Ledger& me, const LordEquip& piece)
 {
     constexpr int topLesserLevel = 4;
-    if (std::ssize(piece.gem) >= getCanSetGemNum(me))
+    if (!takesGems(me.tables(), piece) || std::ssize(piece.gem) >= getCanSetGemNum(me))
         return false;
     for (int kind = 1; kind <= gemKinds; ++kind)
         for (int level = 1; level <= topLesserLevel && !holdsKind(piece, kind); ++level)
@@ -210,7 +210,7 @@ int forgingFloor(Ledger& me)
 
 bool canForgeSockets(Ledger& me, const LordEquip& piece)
 {
-    return piece.gem_s < topForgingLevel && me.count(forgingTool) > 0;
+    return takesGems(me.tables(), piece) && piece.gem_s < topForgingLevel && me.count(forgingTool) > 0;
 }
 
 bool checkCanForge(Ledger& me)

@@ -12,10 +12,10 @@ namespace vq::server
 //     std::vector<ActivityStep> stepsOf(Call& call)
 //     {
 //         ActivityCourse& course = courseOf(call, "growth");
+//         const int lv = call.mine<Lord>().lv;
 //         std::vector<ActivityStep> steps;
-//         for (const auto& [level, row] : call.table<GrowthReward>())
-//             steps.push_back(stepOf(course, {.index = std::stoi(level), .target = …, .reached = lord.lv, .rewards =
-//             …}));
+//         for (const auto& [level, row] : call.table<RewardConditions>().at(byLevel))
+//             steps.push_back(stepOf(course, {.index = level, .target = level, .reached = lv, .rewards = row.reward}));
 //         return steps;
 //     }
 //

@@ -32,7 +32,7 @@ Gained open(Call& call, const ItemAmount& box)
     return drawn;
 }
 
-// The bag's block names the pieces that the lord doesn't wear once more.
+// The bag's block repeats the pieces that the lord has but doesn't wear.
 void tellPieces(Call& call)
 {
     Value pieces = Value::object();

@@ -9,8 +9,8 @@ namespace vq::server
 // What the game itself writes to a player. Its texts are keys or finished texts.
 //
 //     sendLetter(call, uid, {.subject = "mail_arena_subject",
-//                            .content = "mail_arena_content", // "You came out in place {1} of the {2}."
-//                            .words = {std::to_string(place), "word_arena"},
+//                            .content = "mail_arena_content", // "You stand in place {1} of the {2}."
+//                            .words = {std::to_string(place), "word_ARENA"},
 //                            .things = {{"D", 50}}});
 struct Letter {
     MSG_TYPE type = MSG_TYPE::SYSTEM; // or GROUP, ACTIVITY

@@ -5,7 +5,7 @@
 namespace vq::server
 {
 
-// The files themselves are handed out at the door.
+// The files themselves are handed out by the HttpDoor.
 void addUpdates(Actions& actions)
 {
     actions.newAccount([](Call& call) { call.mine<ActorInfo>().reg_time = call.now(); });

@@ -121,7 +121,7 @@ public:
         Price price;
         std::function<void(bool buys)> answer;
     };
-    // Shows it; see charge/view/desktop_store.h. Without anybody to do so, everything is bought at once.
+    // Shows it; see charge/view/desktop_store.cpp. Without anybody to do so, everything is bought at once.
     std::function<void(const Sale&)> counter;
     // What becomes of a purchase that the player has agreed to. One that the store forgets to tell of is paid, and
     // heard at the next start.

@@ -5,8 +5,8 @@
 // Moving pictures, by the names under which the packs hold them. An animation is an action that shows its pictures once
 // on a sprite, so it is repeated, followed by something, and replaced by tag like any other:
 //
-//     coins.run(sequence(getAnimation("DropGold"), removal()));
-//     card.addChild(getPlayingAnimation("task_reward"));
+//     sparks.run(sequence(getAnimation("ForgingHouseBingBang"), removal()));
+//     map.addChild(getPlayingAnimation("city_bird"));
 //
 // People and beasts are no such pictures: see Figure.
 

@@ -185,7 +185,7 @@ const Pictures::Entry* Pictures::find(std::string_view name) const
     name = bare(name);
     if (auto found = entries_.find(name); found != entries_.end())
         return found->second.atlas->isHere ? &found->second : nullptr;
-    // "DropGold_3" is the third frame of an animation.
+    // "city_bird_3" is the third frame of an animation.
     const std::size_t cut = std::min(name.rfind('_'), name.size());
     const auto animation = animations_.find(name.substr(0, cut));
     std::size_t number = 0;

@@ -18,9 +18,9 @@ void raiseCity(Call& call, const CityState& state);
 
 // The city of a new player, and those of the prepared accounts:
 //
-//     "lord60"      every slot that can be used is, the castle at level 20, a large army, much research, nothing
-//     underway "city_busy"   the same with every kind of job running, a batch of recruits waiting, wounded, a buff, two
-//     crews "city_young"  castle 7 and little in the purse; an island attack is in the log
+//     "lord60"      castle 20 with all that it allows, a large army and much research; nothing is under way
+//     "city_busy"   the same with every kind of job running, recruits who wait, wounded, a buff and two crews
+//     "city_young"  castle 7 and little in the purse; an island attack is in the log
 void addPreparedCities(Actions& actions);
 
 }

@@ -286,7 +286,7 @@ void addTowers(Actions& actions)
     actions.on(action::leaveTower, [](Call& call) { endRun(climbsInRun(call)); });
     actions.on(action::buyRetry, buyRetry);
     actions.on(action::sweepTower, rushTower);
-    // This server has neither to give, and its runs say so.
+    // This server has neither of these rewards, and the runs that it tells of say so.
     const auto none = [](Call& call) -> TowerGift { call.refuse("claim_locked"); };
     actions.on(action::claimDailyClimb, none);
     actions.on(action::claimFloorTarget, none);

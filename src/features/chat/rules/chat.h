@@ -129,7 +129,7 @@ struct NoticeRow {
 struct NoticeKind {
     static constexpr auto table = "f_system_notice";
 
-    std::vector<std::string> places; // by the names that chat/model/notice_text.cpp knows
+    std::vector<std::string> places; // by the names that chat/view/notice_text.cpp knows
     std::string link;                // the text of its link
     std::string route;               // that the link takes
     std::vector<std::string> tells;  // which of the notice's fields the route needs

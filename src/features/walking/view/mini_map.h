@@ -11,7 +11,7 @@ class WalkingMap;
 // The whole map in small: its ground, and a mark for whatever moves or stands on it.
 //
 //     auto& small = add<MiniMap>(map, sketchTown(map, 640), Size{320, 320});
-//     small.mark(*map.crowd.find(uid), "minimap_lord");
+//     small.mark(*map.crowd.find(uid), "war_mark_me");
 class MiniMap : public ClipRect
 {
 public:

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/shape.h"
+#include "core/wire_shape.h"
 #include "server/engine/call.h"
 #include "session/rules/agreed.h"
 

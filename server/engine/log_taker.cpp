@@ -1,6 +1,6 @@
 #include "server/engine/log_taker.h"
 
-#include "core/outside.h"
+#include "core/parsing.h"
 
 #include <fstream>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/outside.h"
+#include "core/parsing.h"
 #include "core/record.h"
 
 namespace vq::server

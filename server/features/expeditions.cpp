@@ -4,13 +4,13 @@
 #include "hero/rules/team.h"
 #include "server/engine/actions.h"
 #include "server/engine/day.h"
+#include "server/features/battle/army_left.h"
 #include "server/features/battle/formations.h"
-#include "server/features/battle/toll.h"
 #include "server/features/chat/notices.h"
+#include "server/features/invented_lords/lords.h"
+#include "server/features/invented_lords/nature.h"
 #include "server/features/lord/lord.h"
 #include "server/features/shops.h"
-#include "server/features/world/lords.h"
-#include "server/features/world/nature.h"
 #include "task/rules/measures.h"
 
 #include <numeric>
@@ -88,7 +88,7 @@ std::int64_t powerOfBest(Call& call)
 void setOut(Call& call, Trail trail)
 {
     call.mine<Journeys>().along(trail) = {.power = powerOfBest(call)};
-    tollOf(call, modeOf(trail)) = {.soldiers = expeditionRules(call.tables()).soldier_num};
+    armyLeft(call, modeOf(trail)) = {.soldiers = expeditionRules(call.tables()).soldier_num};
 }
 
 // Fifteen lords, each nearly as strong as his stage asks.
@@ -172,12 +172,12 @@ std::map<int, std::string> pioneers(Call& call)
 AncientInfo viewRuins(Call& call)
 {
     const Journeys& journeys = ruinsNow(call);
-    const Toll& toll = tollOf(call, FormationProxyType::ANCIENT_EP);
+    const ArmyLeft& army = armyLeft(call, FormationProxyType::ANCIENT_EP);
     AncientInfo info{.pass = journeys.on[1].pass,
                      .residue = (journeys.ruins + 1) * ruinsLast - call.now(),
                      .pass_info = pioneers(call),
-                     .soldier_num = toll.soldiers,
-                     .hero_list = writeRecord(toll.heroes)};
+                     .soldier_num = army.soldiers,
+                     .hero_list = writeRecord(army.heroes)};
     for (int stage = 1; stage <= info.pass; ++stage)
         info.open_box[stage] = stage < info.pass || journeys.on[1].opened ? AncientInfo::received : 1;
     return info;
@@ -277,7 +277,7 @@ Value scout(Call& call, Trail trail)
 
 void settle(Call& call, Trail trail, const Fight& fight)
 {
-    sufferToll(call, modeOf(trail), fight);
+    wearDown(call, modeOf(trail), fight);
     call.note(trail == Trail::expedition ? "expedition" : "ruins", fight.won() ? "win" : "lose");
     Journeys::Journey& journey = journeysOn(call, trail).along(trail);
     if (!fight.won() || journey.progress().chestWaits() || journey.pass >= stagesOfATrail)

@@ -4,8 +4,8 @@
 #include "server/engine/actions.h"
 #include "server/engine/chance.h"
 #include "server/engine/day.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/mail.h"
-#include "server/features/world/lords.h"
 
 // The diamond factory. Friends whom nobody plays send a gift now and then, and one in return for each that they get.
 

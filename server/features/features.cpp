@@ -6,7 +6,7 @@ namespace vq::server
 // Each adds what it can do, in a file of its own.
 void addSignIn(Actions& actions);
 void addBinding(Actions& actions);
-void addPlayers(Actions& actions);
+void addInventedLords(Actions& actions);
 void addClientData(Actions& actions);
 void addLord(Actions& actions);
 void addMounts(Actions& actions);
@@ -59,7 +59,7 @@ Actions allFeatures()
     Actions actions;
     addSignIn(actions);
     addBinding(actions);
-    addPlayers(actions);
+    addInventedLords(actions);
     addClientData(actions);
     addLord(actions);
     addMounts(actions);

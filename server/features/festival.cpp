@@ -5,7 +5,7 @@
 #include "server/engine/actions.h"
 #include "server/engine/chance.h"
 #include "server/features/guild/guild.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 #include "task/rules/measures.h"
 
 #include <numeric>

@@ -58,7 +58,7 @@ GemForged forge(Call& call, const ForgeGem& order)
     return drawn;
 }
 
-void addJewellers(Actions& actions)
+void addPreparedGems(Actions& actions)
 {
     // Has just found the workshop, and has nothing for it.
     actions.prepared("noGems", [](Call& call) { setLordLevel(call, 20); });
@@ -98,7 +98,7 @@ void addGems(Actions& actions)
     actions.on(action::setGem);
     actions.on(action::composeGem, compose);
     actions.on(action::forgeGem, forge);
-    addJewellers(actions);
+    addPreparedGems(actions);
 }
 
 }

@@ -5,8 +5,8 @@
 #include "hero/rules/attributes.h"
 #include "server/engine/actions.h"
 #include "server/features/chat/notices.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/sign_in.h"
-#include "server/features/world/lords.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"
 

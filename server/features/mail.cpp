@@ -2,11 +2,11 @@
 
 #include "core/folded.h"
 #include "core/keep_newest.h"
-#include "core/written.h"
+#include "core/player_text.h"
 #include "server/engine/actions.h"
 #include "server/engine/texts.h"
 #include "server/features/guild/guild.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 namespace vq::server
 {

@@ -65,7 +65,7 @@ MountRaised raise(Call& call, const RaiseMount& order)
     return after;
 }
 
-void addRiders(Actions& actions)
+void addPreparedMounts(Actions& actions)
 {
     // Just old enough to ride.
     actions.prepared("firstRider", [](Call& call) { setLordLevel(call, 6); });
@@ -109,7 +109,7 @@ void addMounts(Actions& actions)
     actions.on(action::exchangeMount, exchange);
     actions.on(action::raiseMount, raise);
     actions.on(action::rideMount);
-    addRiders(actions);
+    addPreparedMounts(actions);
 }
 
 }

@@ -107,7 +107,7 @@ PeerageGoods shop(Call& call, const NobilityShopping& order)
     return bought;
 }
 
-void addPeers(Actions& actions)
+void addPreparedPeers(Actions& actions)
 {
     // A few hundred battles short of his fourth title, with the means for the store.
     actions.prepared("peer", [](Call& call) {
@@ -130,7 +130,7 @@ void addPeerage(Actions& actions)
     actions.on(action::showNobility,
                [](Call& call, const ShowNobility& order) { call.mine<Peer>().show = order.show == 1; });
     actions.on(action::buyAsPeer, shop);
-    addPeers(actions);
+    addPreparedPeers(actions);
 }
 
 }

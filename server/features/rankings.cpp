@@ -3,7 +3,7 @@
 #include "server/engine/actions.h"
 #include "server/engine/page.h"
 #include "server/features/guild/guild.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 namespace vq::server
 {

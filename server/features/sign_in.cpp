@@ -1,14 +1,14 @@
 #include "server/features/sign_in.h"
 
-#include "core/written.h"
+#include "core/player_text.h"
 #include "login/rules/actions.h"
 #include "lord/rules/growth.h"
 #include "server/engine/accounts.h"
 #include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/engine/texts.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/lord/lord.h"
-#include "server/features/world/lords.h"
 #include "session/rules/actions.h"
 
 namespace vq::server

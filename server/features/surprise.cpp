@@ -6,7 +6,7 @@
 #include "server/engine/day.h"
 #include "server/features/chat/notices.h"
 #include "server/features/guild/together.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 #include "surprise/rules/actions.h"
 
 // Surprise boxes: found in battles, helped with by the guild. Its lords whom nobody plays find some, too, and help who

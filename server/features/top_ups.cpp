@@ -2,8 +2,8 @@
 
 #include "core/days.h"
 #include "server/engine/actions.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/mail.h"
-#include "server/features/world/lords.h"
 #include "welfare/rules/actions.h"
 
 // The week's ranking of top-ups. When a week has ended, those at the top are thanked by letter.

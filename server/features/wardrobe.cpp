@@ -9,7 +9,7 @@ namespace vq::server
 namespace
 {
 
-void addDandies(Actions& actions)
+void addPreparedWardrobes(Actions& actions)
 {
     // Owns no fashion yet, but has the yarn for one suit, and all that five parts of a suit of armour take.
     actions.prepared("dandy", [](Call& call) {
@@ -46,7 +46,7 @@ void addWardrobe(Actions& actions)
     actions.on(action::loadSuits);
     actions.on(action::viewSuits);
     actions.on(action::activatePart);
-    addDandies(actions);
+    addPreparedWardrobes(actions);
 }
 
 }

@@ -7,8 +7,8 @@
 #include "server/engine/day.h"
 #include "server/features/activities.h"
 #include "server/features/chat/notices.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/sign_in.h"
-#include "server/features/world/lords.h"
 #include "welfare/rules/actions.h"
 
 // Rewards for staying, for each day, for levels, and the month cards.

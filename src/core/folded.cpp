@@ -1,6 +1,6 @@
 #include "core/folded.h"
 
-#include "core/characters.h"
+#include "core/utf8.h"
 
 #include <unicode/uchar.h>
 

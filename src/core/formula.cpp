@@ -1,7 +1,7 @@
 #include "core/formula.h"
 
 #include "core/errors.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 
 #include <cctype>
 #include <span>

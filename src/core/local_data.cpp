@@ -2,7 +2,7 @@
 
 #include "core/files.h"
 #include "core/log.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 
 #include <sqlite3.h>
 

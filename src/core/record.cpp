@@ -1,7 +1,7 @@
 #include "core/record.h"
 
 #include "core/log.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "core/table_files.h"
 
 #include "core/formula.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 #include "core/record.h"
 
 #include <sstream>

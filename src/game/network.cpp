@@ -1,7 +1,7 @@
 #include "game/network.h"
 
 #include "core/log.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 #include "game/game.h"
 #include "game/lang_manager.h"
 #include "game/purchases.h"

@@ -1,7 +1,7 @@
 #include "game/purchases.h"
 
 #include "core/digest.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 #include "core/record.h"
 #include "game/device.h"
 

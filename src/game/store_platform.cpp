@@ -1,7 +1,7 @@
 #include "game/store_platform.h"
 
 #include "core/log.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 #include "core/record.h"
 #include "game/device.h"
 #include "game/lang_manager.h"

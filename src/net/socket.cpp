@@ -1,7 +1,7 @@
 #include "net/socket.h"
 
 #include "core/log.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 #include "net/frames.h"
 
 #include <asio.hpp>

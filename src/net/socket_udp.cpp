@@ -1,6 +1,6 @@
 #include "net/socket_udp.h"
 
-#include "core/outside.h"
+#include "core/parsing.h"
 #include "net/frames.h"
 
 #include <asio/connect.hpp>

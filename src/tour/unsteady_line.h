@@ -32,7 +32,7 @@ public:
 
     // Asked once for each request.
     std::function<Mishap(const HttpRequest&)> mishap;
-    // How the server puts all that it says, whatever else becomes of it; see AnotherHand.
+    // How the server puts all that it says, whatever else becomes of it; see Rewording.
     std::function<decltype(Mishap::retold)(const HttpRequest&)> accent;
     // Requests and replies that wait for their time.
     int keptBack() const;

@@ -10,8 +10,8 @@
 #include "server/engine/dice.h"
 #include "server/engine/server.h"
 #include "session/rules/actions.h"
-#include "tour/another_hand.h"
 #include "tour/generous_pack.h"
+#include "tour/rewording.h"
 #include "tour/unsteady_line.h"
 #include "ui/widgets/rich_text.h"
 
@@ -118,7 +118,7 @@ void Visit::complain(const std::string& fault)
 }
 
 Visit::Visit(Options options)
-    : features(allFeatures()), options_(std::move(options)), hand_(std::make_unique<AnotherHand>(options_.manner)),
+    : features(allFeatures()), options_(std::move(options)), rewording_(std::make_unique<Rewording>(options_.manner)),
       now_(beginning)
 {
     server::loadDice(1);
@@ -128,14 +128,14 @@ Visit::Visit(Options options)
                                                                        .amends = failTest ? generousPack() : "",
                                                                        .test = true,
                                                                        .time = [this] { return now_.load(); },
-                                                                       .accent = hand_->ofPushes()});
+                                                                       .accent = rewording_->ofPushes()});
     configure(Value::object());
     device_ = std::make_unique<Device>(Device::Options{.folder = folder_.path(),
                                                        .packs = {shippedPack(), folder_.path() / buildPack},
                                                        .server = fmt::format("http://127.0.0.1:{}/", server_->port()),
                                                        .window = options_.window},
                                        features, std::make_unique<UnsteadyLine>(std::make_unique<CurlHttp>(12)));
-    UnsteadyLine::of(*device_).accent = hand_->ofReplies(*server_);
+    UnsteadyLine::of(*device_).accent = rewording_->ofReplies(*server_);
     onOtherPrice = &complain;
     if (failTest && !options_.onPicture)
         device_->pictures->leaveUnseen();
@@ -221,7 +221,7 @@ void Visit::checkBooks(Game& of)
         if (info.is_object() && info.contains("task"))
             news["task"] = info.at("task");
         if (from.action == action::enter.name)
-            for (const std::string& coin : hand_->untold(of.network.token())) { // the game can't know better
+            for (const std::string& coin : rewording_->untold(of.network.token())) { // the game can't know better
                 Value& purse = info["user_info"]["score"];
                 purse.erase(coin);
                 if (const std::int64_t* held = of.user.actorInfo.user_info.score.find(coin))

@@ -12,7 +12,7 @@ namespace server
 {
 class Server;
 }
-class AnotherHand;
+class Rewording;
 
 // A whole game against a real server in this process, played by a script: for the tour, for tests and for measurements.
 //
@@ -28,8 +28,8 @@ class AnotherHand;
 class Visit
 {
 public:
-    // How the server puts what it says: as ours does, or as one of another hand may (AnotherHand). TOUR_SERVER=wordy,
-    // terse or strict makes all visits so.
+    // How the server puts what it says: as ours does, or in other words (Rewording). TOUR_SERVER=wordy, terse or strict
+    // makes all visits so.
     enum class Manner { own, wordy, terse, strict };
     static Manner wishedManner();
 
@@ -145,7 +145,7 @@ private:
 
     Options options_;
     TempFolder folder_;
-    const std::unique_ptr<AnotherHand> hand_;
+    const std::unique_ptr<Rewording> rewording_;
     std::atomic<double> now_;
     std::unique_ptr<server::Server> server_;
     std::unique_ptr<Device> device_;

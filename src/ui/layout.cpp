@@ -1,7 +1,7 @@
 #include "ui/layout.h"
 
 #include "core/log.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 #include "ui/look.h"
 
 #include <algorithm>

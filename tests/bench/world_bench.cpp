@@ -3,7 +3,7 @@
 #include "server/engine/world.h"
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 #include <benchmark/benchmark.h>
 

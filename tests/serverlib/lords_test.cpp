@@ -1,4 +1,4 @@
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 #include "core/days.h"
 #include "hero/rules/growth.h"

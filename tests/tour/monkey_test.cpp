@@ -2,7 +2,7 @@
 #include "rival.h"
 
 #include "guide/model/guide_mgr.h"
-#include "tour/another_hand.h"
+#include "tour/rewording.h"
 
 #include <gmock/gmock.h>
 
@@ -217,7 +217,7 @@ INSTANTIATE_TEST_SUITE_P(, AnotherServer,
 TEST(NewerServer, mayHaveWhatTheTablesOfThisClientDoNotKnow)
 {
     Visit visit(Visit::Options{});
-    UnsteadyLine::of(visit.device()).accent = AnotherHand(Visit::Manner::wordy, true).ofReplies(visit.server());
+    UnsteadyLine::of(visit.device()).accent = Rewording(Visit::Manner::wordy, true).ofReplies(visit.server());
     visit.enter(fromShell("MONKEY_ACCOUNT", "lord60"));
     followAllRoutes(visit);
 }

@@ -3,6 +3,7 @@
 #include "ui/widgets/button.h"
 #include "ui/widgets/check_box.h"
 #include "ui/widgets/countdown.h"
+#include "ui/widgets/prize_wheel.h"
 #include "ui/widgets/slider_bar.h"
 #include "ui/widgets/text_input.h"
 #include "ui/windows/idle_watch.h"
@@ -313,6 +314,16 @@ TEST_F(WidgetTest, TheWaitingMaskTakesTouchesAtOnceAndOneToastIsShown)
     EXPECT_EQ(game->stage.root().children().size(), before + 1);
     pass(0.5);
     EXPECT_EQ(game->stage.root().children().size(), before);
+}
+
+TEST(PrizeWheel, goesRoundSevenTimesAndSlowsDownAtTheEnd)
+{
+    const std::vector<double> pace = wheelPace(8, 3);
+    ASSERT_EQ(pace.size(), 59u);
+    EXPECT_NEAR(pace[0], 0.667, 0.001);
+    EXPECT_EQ(pace[20], 0.05);
+    EXPECT_NEAR(pace[51], 0.075, 0.001);
+    EXPECT_EQ(pace.back(), 1);
 }
 
 }

@@ -4,10 +4,10 @@
 #include "server/engine/page.h"
 #include "server/features/arena/hall.h"
 #include "server/features/chat/notices.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/lord/lord.h"
 #include "server/features/mail.h"
 #include "server/features/shops.h"
-#include "server/features/world/lords.h"
 #include "session/rules/session.h"
 #include "task/rules/measures.h"
 

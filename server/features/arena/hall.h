@@ -2,7 +2,7 @@
 
 #include "server/features/arena/ladder.h"
 #include "server/features/battle/battles.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 namespace vq::server
 {

@@ -4,8 +4,8 @@
 #include "hero/rules/team.h"
 #include "hub/rules/people.h"
 #include "server/features/battle/formations.h"
-#include "server/features/world/lords.h"
-#include "server/features/world/nature.h"
+#include "server/features/invented_lords/lords.h"
+#include "server/features/invented_lords/nature.h"
 
 namespace vq::server
 {

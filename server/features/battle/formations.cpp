@@ -8,9 +8,9 @@
 #include "lord/rules/power.h"
 #include "lord/rules/skills.h"
 #include "server/engine/actions.h"
-#include "server/features/battle/toll.h"
-#include "server/features/war/war.h"
-#include "server/features/world/lords.h"
+#include "server/features/battle/army_left.h"
+#include "server/features/guild_war/war.h"
+#include "server/features/invented_lords/lords.h"
 
 namespace vq::server
 {
@@ -54,10 +54,10 @@ const SlotArrangement& arrangementOf(Call& call, FormationProxyType mode, int fo
 void tellExpedition(Call& call, FormationProxyType mode, FormationRecord& record)
 {
     const bool isAncient = mode == FormationProxyType::ANCIENT_EP;
-    const Toll& toll = tollOf(call, mode);
+    const ArmyLeft& army = armyLeft(call, mode);
     record.formation = {{isAncient ? 14 : 8, entryOf(placementOf(arrangementOf(call, mode, 1)))}};
-    record.soldier_num = toll.soldiers;
-    (isAncient ? record.theme_expedition_herolist : record.expedition_herolist) = writeRecord(toll.heroes);
+    record.soldier_num = army.soldiers;
+    (isAncient ? record.theme_expedition_herolist : record.expedition_herolist) = writeRecord(army.heroes);
     lookAtPool(call, mode);
 }
 
@@ -163,11 +163,11 @@ BattleSide muster(Call& call, FormationProxyType mode, const SlotArrangement& fo
     Roster roster(call.mine<Heroes>());
     int pool = 0;
     if (soldiers == SoldierRule::pool) {
-        const Toll& toll = tollOf(call, mode);
-        std::erase_if(placed, [&](const auto& team) { return toll.hasFallen(team.second); });
+        const ArmyLeft& army = armyLeft(call, mode);
+        std::erase_if(placed, [&](const auto& team) { return army.hasFallen(team.second); });
         call.require(!placed.empty(), "formation_tips1");
-        roster.takeExpedition(heroModeOf(mode), writeRecord(toll.heroes), {});
-        pool = toll.soldiers;
+        roster.takeExpedition(heroModeOf(mode), writeRecord(army.heroes), {});
+        pool = army.soldiers;
     }
     HeroesById heroes;
     for (const auto& [slot, choice] : formation) {
@@ -266,7 +266,7 @@ void strengthen(BattleSide& side, double more)
 
 void addFormations(Actions& actions)
 {
-    addTolls(actions);
+    addSoldierPools(actions);
     actions.on(action::viewFormation, viewFormation);
     actions.on(action::setFormation, setFormation);
     actions.on(action::setLordSkill, setLordSkill);

@@ -18,7 +18,7 @@ void prepareFormation(Call& call, const Placement& placed);
 int formInUse(Call& call, FormationProxyType mode);
 
 // The player's camp as one of his formations has it; while he has saved none for this mode, as his first preset has it.
-// Refuses when nobody stands there either. Those of a pool bring what their battles have left of them (toll.h).
+// Refuses when nobody stands there either. Those of a pool bring what their battles have left of them (army_left.h).
 BattleSide armyOf(Call& call, FormationProxyType mode, int form = 1, SoldierRule soldiers = SoldierRule::full);
 // The same for teams that fight only once, and aren't saved.
 BattleSide armyOf(Call& call, const SlotArrangement& teams);

@@ -2,7 +2,7 @@
 
 #include "core/keep_newest.h"
 #include "server/features/guild/guild.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 namespace vq::server
 {

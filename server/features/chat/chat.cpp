@@ -1,5 +1,5 @@
 #include "city/rules/town.h"
-#include "core/written.h"
+#include "core/player_text.h"
 #include "server/engine/actions.h"
 #include "server/features/chat/board.h"
 #include "server/features/guild/guild.h"

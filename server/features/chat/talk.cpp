@@ -2,8 +2,8 @@
 #include "server/features/chat/board.h"
 #include "server/features/guild/guild.h"
 #include "server/features/guild/together.h"
-#include "server/features/world/lords.h"
-#include "server/features/world/nature.h"
+#include "server/features/invented_lords/lords.h"
+#include "server/features/invented_lords/nature.h"
 
 // What the lords whom nobody plays say: a few lines an hour, and a word to what happens. Their lines stand in the texts
 // lord_talk_OCCASION_NUMBER; an occasion is a kind of notice, "any", "guild" for what is said among members, or

@@ -9,7 +9,7 @@
 #include "lord/rules/growth.h"
 #include "server/engine/actions.h"
 #include "server/engine/day.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 #include "session/rules/session.h"
 
 namespace vq::server

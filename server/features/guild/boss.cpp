@@ -9,8 +9,8 @@
 #include "server/features/guild/gifts.h"
 #include "server/features/guild/studies.h"
 #include "server/features/guild/together.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/mail.h"
-#include "server/features/world/lords.h"
 
 // The boss keeps its wounds from fight to fight. When it falls or goes, those who hurt it most are paid by letter.
 

@@ -1,10 +1,10 @@
 #include "core/days.h"
 #include "core/folded.h"
-#include "core/written.h"
+#include "core/player_text.h"
 #include "server/features/guild/gifts.h"
 #include "server/features/guild/guild.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/lord/lord.h"
-#include "server/features/world/lords.h"
 #include "task/rules/measures.h"
 
 // The doors of the guilds: looking for one, founding, applying, leaving.

@@ -3,7 +3,7 @@
 #include "core/days.h"
 #include "core/keep_newest.h"
 #include "server/features/guild/together.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 namespace vq::server
 {

@@ -1,15 +1,15 @@
 #include "server/features/guild/guild.h"
 
 #include "core/keep_newest.h"
-#include "core/written.h"
+#include "core/player_text.h"
 #include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/features/chat/notices.h"
 #include "server/features/guild/studies.h"
 #include "server/features/guild/together.h"
+#include "server/features/guild_war/war.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/mail.h"
-#include "server/features/war/war.h"
-#include "server/features/world/lords.h"
 
 namespace vq::server
 {

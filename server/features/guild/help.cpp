@@ -2,7 +2,7 @@
 #include "city/rules/works.h"
 #include "server/engine/day.h"
 #include "server/features/guild/together.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 #include "vip/rules/vip.h"
 
 // Each job can be helped as often as its owner's embassy allows, and once by each member. Lords whom nobody plays ask

@@ -1,5 +1,5 @@
 #include "server/features/guild/guild.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 #include <ranges>
 

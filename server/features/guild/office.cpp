@@ -1,7 +1,7 @@
-#include "core/written.h"
+#include "core/player_text.h"
 #include "server/features/chat/notices.h"
 #include "server/features/guild/guild.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 #include <ranges>
 

@@ -1,8 +1,8 @@
 #include "server/engine/day.h"
 #include "server/features/guild/studies.h"
 #include "server/features/guild/together.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/shops.h"
-#include "server/features/world/lords.h"
 
 // Donations and studies. No message tells a member when a study ends. His client works it out from what it was told
 // last, and the server from what it has told him, so both change his city at the same second.

@@ -2,7 +2,7 @@
 
 #include "core/days.h"
 #include "server/features/guild/gifts.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"
 

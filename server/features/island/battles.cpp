@@ -4,8 +4,8 @@
 #include "hero/rules/team.h"
 #include "island/rules/day.h"
 #include "server/features/battle/formations.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/island/journal.h"
-#include "server/features/world/lords.h"
 
 namespace vq::server
 {

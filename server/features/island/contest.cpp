@@ -2,9 +2,9 @@
 #include "hero/rules/growth.h"
 #include "server/engine/day.h"
 #include "server/features/battle/formations.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/island/islands.h"
 #include "server/features/mail.h"
-#include "server/features/world/lords.h"
 #include "vip/rules/vip.h"
 
 // The world challenge: who can be challenged, and what a season brings in the end.

@@ -3,10 +3,10 @@
 #include "server/features/battle/formations.h"
 #include "server/features/chat/notices.h"
 #include "server/features/guild/guild.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/island/islands.h"
 #include "server/features/island/journal.h"
 #include "server/features/mail.h"
-#include "server/features/world/lords.h"
 #include "session/rules/session.h"
 
 // Whoever was robbed can ask his guild to avenge him. Some of its members whom nobody plays do so, and ask, too.

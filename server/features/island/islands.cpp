@@ -8,9 +8,9 @@
 #include "server/engine/day.h"
 #include "server/features/battle/formations.h"
 #include "server/features/guild/guild.h"
+#include "server/features/invented_lords/lords.h"
+#include "server/features/invented_lords/nature.h"
 #include "server/features/island/journal.h"
-#include "server/features/world/lords.h"
-#include "server/features/world/nature.h"
 #include "session/rules/session.h"
 
 namespace vq::server
@@ -455,7 +455,7 @@ void addIslands(Actions& actions)
     addIslandPrizes(actions);
     addIslandRevenge(actions);
     addIslandContest(actions);
-    addIslandRush(actions);
+    addAutoRaids(actions);
     addGuildRevenge(actions);
 
     // Sees a good part of his land and holds some of it.

@@ -3,7 +3,7 @@
 #include "island/rules/actions.h"
 #include "lord/rules/profile.h"
 #include "server/features/battle/battles.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 // Each lord has a map of his own. What he sees of it is his IslandView; this is what he doesn't see.
 
@@ -119,7 +119,7 @@ void addIslandRaids(Actions& actions);
 void addIslandPrizes(Actions& actions);
 void addIslandRevenge(Actions& actions);
 void addIslandContest(Actions& actions);
-void addIslandRush(Actions& actions);
+void addAutoRaids(Actions& actions);
 void addGuildRevenge(Actions& actions);
 
 }

@@ -2,8 +2,8 @@
 
 #include "core/keep_newest.h"
 #include "lord/rules/lord.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/island/islands.h"
-#include "server/features/world/lords.h"
 
 namespace vq::server
 {

@@ -1,10 +1,10 @@
 #include "core/days.h"
 #include "server/engine/day.h"
 #include "server/engine/page.h"
+#include "server/features/invented_lords/lords.h"
+#include "server/features/invented_lords/nature.h"
 #include "server/features/island/islands.h"
 #include "server/features/shops.h"
-#include "server/features/world/lords.h"
-#include "server/features/world/nature.h"
 
 // What the islands pay beside the loot, and the protection that diamonds buy.
 

@@ -4,10 +4,10 @@
 #include "core/keep_newest.h"
 #include "server/engine/texts.h"
 #include "server/features/battle/formations.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/island/islands.h"
 #include "server/features/island/journal.h"
 #include "server/features/mail.h"
-#include "server/features/world/lords.h"
 
 // How others attack a lord's islands. Nobody comes to who has attacked none; who is away is left alone after a few.
 

@@ -4,9 +4,9 @@
 #include "lord/rules/lord.h"
 #include "server/engine/day.h"
 #include "server/features/battle/formations.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/island/islands.h"
 #include "server/features/island/journal.h"
-#include "server/features/world/lords.h"
 #include "vip/rules/vip.h"
 
 // A lord reads who has raided him, and pays them back: he takes home what they took.

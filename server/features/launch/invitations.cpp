@@ -4,9 +4,9 @@
 #include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/features/activities.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/launch/launch.h"
 #include "server/features/mail.h"
-#include "server/features/world/lords.h"
 
 // Friends who come with a player's code. A few invented lords do so too, so that nobody waits for them in vain.
 

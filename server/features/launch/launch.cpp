@@ -6,14 +6,14 @@
 #include "server/engine/day.h"
 #include "server/features/activities.h"
 #include "server/features/city/prepared.h"
+#include "server/features/invented_lords/lords.h"
+#include "server/features/invented_lords/nature.h"
 #include "server/features/island/islands.h"
 #include "server/features/launch/launch.h"
 #include "server/features/lord/lord.h"
 #include "server/features/mail.h"
 #include "server/features/towers/rivals.h"
 #include "server/features/vip.h"
-#include "server/features/world/lords.h"
-#include "server/features/world/nature.h"
 
 // A young world's first weeks.
 

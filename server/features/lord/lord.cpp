@@ -1,7 +1,7 @@
 #include "server/features/lord/lord.h"
 
 #include "core/exp_levels.h"
-#include "core/written.h"
+#include "core/player_text.h"
 #include "lord/rules/actions.h"
 #include "lord/rules/power.h"
 #include "server/engine/actions.h"

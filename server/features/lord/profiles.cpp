@@ -5,9 +5,9 @@
 #include "mount/rules/mounts.h"
 #include "server/engine/day.h"
 #include "server/features/guild/guild.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/island/islands.h"
 #include "server/features/lord/lord.h"
-#include "server/features/world/lords.h"
 
 namespace vq::server
 {

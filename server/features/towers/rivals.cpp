@@ -3,7 +3,7 @@
 #include "server/engine/page.h"
 #include "server/features/battle/formations.h"
 #include "server/features/chat/notices.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 namespace vq::server
 {

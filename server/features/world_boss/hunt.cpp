@@ -6,7 +6,7 @@
 #include "server/features/battle/formations.h"
 #include "server/features/chat/notices.h"
 #include "server/features/guild/guild.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 namespace vq::server
 {

@@ -1,7 +1,7 @@
 #include "core/keep_newest.h"
 #include "server/features/guild/together.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/mail.h"
-#include "server/features/world/lords.h"
 #include "server/features/world_boss/hunt.h"
 
 // What a visit brings: letters for those who fought, and chests for their guilds, which the leaders hand out. Where

@@ -2,7 +2,7 @@
 #include "server/features/challenges.h"
 #include "server/features/chat/notices.h"
 #include "server/features/guild/guild.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/world_boss/hunt.h"
 #include "session/rules/session.h"
 #include "task/rules/measures.h"

@@ -1,7 +1,7 @@
 #include "scene/text/plain_text.h"
 
-#include "core/characters.h"
 #include "core/errors.h"
+#include "core/utf8.h"
 
 #include <unicode/ubrk.h>
 #include <unicode/uchar.h>

@@ -1,5 +1,5 @@
 #include "places.h"
-#include "tour/reading.h"
+#include "tour/unreadable_texts.h"
 #include "tour/walk.h"
 
 #include <sys/wait.h>
@@ -8,7 +8,7 @@
 // vorquill-tour DIR [NAME]...: takes all walks, or those with one of the names in theirs, and writes their pictures.
 // TOUR_SCREEN=1386x640 shows them on a phone of that shape, but for walks with a screen of their own.
 // TOUR_COVERED=100,36,0,0 covers so many pixels at the left, the lower, the right and the upper edge, as a notch does.
-// TOUR_SERVER=wordy, terse or strict plays on a server of another hand; see another_hand.h.
+// TOUR_SERVER=wordy, terse or strict plays on a server that uses other words; see rewording.h.
 // TOUR_LANGUAGE=de speaks German, and counts what can't be read on a picture as an error. With several
 // (TOUR_LANGUAGE=de,th, or all) it only reads, and paints nothing.
 

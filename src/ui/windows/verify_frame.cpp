@@ -1,6 +1,6 @@
 #include "ui/windows/verify_frame.h"
 
-#include "core/written.h"
+#include "core/player_text.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/text_input.h"
 

@@ -3,7 +3,7 @@
 #include "core/table_files.h"
 #include "places.h"
 #include "server/features/arena/ladder.h"
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 #include "serverlib/test_server.h"
 #include "sim/battle.h"
 

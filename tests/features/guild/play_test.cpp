@@ -425,8 +425,8 @@ TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
     EXPECT_FALSE(visit.part<QEButton>("inspire").getIsEnabled()) << "it has gone, and there is nobody to rally against";
 }
 
-// What a server of another hand may say: a level above our table, a flag with anything in its place, and of a building
-// that was helped only where it stands. A level that nobody tells is the first.
+// What another server may say: a level above our table, a flag with anything in its place, and of a building that was
+// helped only where it stands. A level that nobody tells is the first.
 TEST(GuildPlaying, itsWindowsTakeWhatOurTablesDoNotHave)
 {
     Visit visit("guildLife");

@@ -1,7 +1,6 @@
 #include "guild/rules/help.h"
 #include "guild/rules/technology.h"
 #include "serverlib/test_server.h"
-#include "ui/lists/prize_wheel.h"
 
 #include <gtest/gtest.h>
 
@@ -324,16 +323,6 @@ TEST_F(GuildLife, theWheelTurnsForHonourAFewTimesADay)
     EXPECT_EQ(turn()["msg"], "guild_no_tries");
     pass(86400);
     EXPECT_EQ(turn()["msg"], done);
-}
-
-TEST(PrizeWheel, goesRoundSevenTimesAndSlowsDownAtTheEnd)
-{
-    const std::vector<double> pace = wheelPace(8, 3);
-    ASSERT_EQ(pace.size(), 59u);
-    EXPECT_NEAR(pace[0], 0.667, 0.001);
-    EXPECT_EQ(pace[20], 0.05);
-    EXPECT_NEAR(pace[51], 0.075, 0.001);
-    EXPECT_EQ(pace.back(), 1);
 }
 
 }

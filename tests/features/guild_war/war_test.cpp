@@ -1,8 +1,8 @@
 #include "chat/rules/chat.h"
 #include "places.h"
 #include "server/features/guild/together.h"
-#include "server/features/war/field.h"
-#include "server/features/world/lords.h"
+#include "server/features/guild_war/field.h"
+#include "server/features/invented_lords/lords.h"
 #include "serverlib/test_server.h"
 
 #include <gmock/gmock.h>

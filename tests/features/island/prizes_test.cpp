@@ -3,8 +3,8 @@
 #include "islander.h"
 #include "server/features/battle/formations.h"
 #include "server/features/guild/guild.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/island/islands.h"
-#include "server/features/world/lords.h"
 
 #include <gtest/gtest.h>
 #include <map>

@@ -1,6 +1,6 @@
 #include "city/rules/job.h"
 
-#include "core/outside.h"
+#include "core/parsing.h"
 
 namespace vq
 {

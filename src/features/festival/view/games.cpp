@@ -1,10 +1,10 @@
 #include "bag/model/gained.h"
 #include "festival/view/pages.h"
 #include "scene/animation.h"
-#include "ui/lists/prize_wheel.h"
 #include "ui/tips/tips.h"
 #include "ui/widgets/cost_row.h"
 #include "ui/widgets/countdown.h"
+#include "ui/widgets/prize_wheel.h"
 
 namespace vq
 {

@@ -1,4 +1,4 @@
-#include "core/written.h"
+#include "core/player_text.h"
 #include "guild/view/parts.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/text_input.h"

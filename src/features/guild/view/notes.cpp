@@ -1,5 +1,5 @@
+#include "core/player_text.h"
 #include "core/time_text.h"
-#include "core/written.h"
 #include "guild/view/parts.h"
 #include "ui/named.h"
 #include "ui/widgets/text_input.h"

@@ -2,9 +2,9 @@
 #include "game/plot_event.h"
 #include "guild/model/treasure_mgr.h"
 #include "guild/view/parts.h"
-#include "ui/lists/prize_wheel.h"
 #include "ui/look.h"
 #include "ui/widgets/cost_row.h"
+#include "ui/widgets/prize_wheel.h"
 #include "ui/windows/rules_view.h"
 
 namespace vq

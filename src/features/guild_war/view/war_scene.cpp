@@ -2,7 +2,7 @@
 
 #include "battle/model/battle_mgr.h"
 #include "chat/model/chat_mgr.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 #include "game/plot_event.h"
 #include "hub/view/townscape.h"
 #include "ui/icons/player_head.h"

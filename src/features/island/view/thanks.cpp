@@ -1,4 +1,4 @@
-#include "core/written.h"
+#include "core/player_text.h"
 #include "island/view/pages.h"
 #include "island/view/windows.h"
 #include "mail/model/mail_mgr.h"

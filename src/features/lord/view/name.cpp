@@ -1,4 +1,4 @@
-#include "core/written.h"
+#include "core/player_text.h"
 #include "game/plot_event.h"
 #include "lord/view/parts.h"
 #include "scene/text/plain_text.h"

@@ -1,6 +1,6 @@
 #include "mail/rules/mail.h"
 
-#include "core/written.h"
+#include "core/player_text.h"
 
 namespace vq
 {

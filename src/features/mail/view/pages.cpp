@@ -1,8 +1,8 @@
 #include "mail/view/pages.h"
 
 #include "core/folded.h"
+#include "core/player_text.h"
 #include "core/time_text.h"
-#include "core/written.h"
 #include "lord/model/lord_mgr.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/claimable_row.h"

@@ -2,7 +2,7 @@
 
 #include "battle/model/battle_mgr.h"
 #include "chat/view/chat.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 #include "game/plot_event.h"
 #include "hub/view/townscape.h"
 #include "ui/windows/message_box.h"

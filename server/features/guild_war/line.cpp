@@ -1,4 +1,4 @@
-#include "server/features/war/field.h"
+#include "server/features/guild_war/field.h"
 #include "session/rules/session.h"
 
 // The war's socket: each frame is something that a player does on the map.

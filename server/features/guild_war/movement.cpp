@@ -1,6 +1,6 @@
-#include "server/features/war/field.h"
+#include "server/features/guild_war/field.h"
 
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 // Where lords walk on the field of a war, and how they come onto it and leave it.
 

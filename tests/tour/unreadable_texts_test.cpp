@@ -1,4 +1,4 @@
-#include "tour/reading.h"
+#include "tour/unreadable_texts.h"
 
 #include "game/base_view.h"
 #include "scene/sprite.h"

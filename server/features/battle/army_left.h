@@ -7,7 +7,7 @@
 namespace vq::server
 {
 
-struct Toll {
+struct ArmyLeft {
     HeroStates heroes; // wounds and rage, of those who have fought
     int soldiers = 0;  // who still follow him, whatever their kind
 
@@ -15,19 +15,19 @@ struct Toll {
 
     static void fields(auto& f)
     {
-        f("heroes", &Toll::heroes);
-        f("soldiers", &Toll::soldiers);
+        f("heroes", &ArmyLeft::heroes);
+        f("soldiers", &ArmyLeft::soldiers);
     }
 };
-// That of the player's army in a mode whose soldiers come from a pool.
-Toll& tollOf(Call& call, FormationProxyType mode);
+// The player's, in a mode whose soldiers come from a pool.
+ArmyLeft& armyLeft(Call& call, FormationProxyType mode);
 
 // The soldiers that he hires next go there: the order names no pool, so it is the one that he has seen last.
 void lookAtPool(Call& call, FormationProxyType mode);
 
 // Takes what a battle has cost him.
-void sufferToll(Call& call, FormationProxyType mode, const Fight& fight);
+void wearDown(Call& call, FormationProxyType mode, const Fight& fight);
 
-void addTolls(Actions& actions);
+void addSoldierPools(Actions& actions);
 
 }

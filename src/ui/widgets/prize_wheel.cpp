@@ -1,4 +1,4 @@
-#include "ui/lists/prize_wheel.h"
+#include "ui/widgets/prize_wheel.h"
 
 #include <cmath>
 #include <numbers>

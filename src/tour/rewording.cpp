@@ -1,7 +1,7 @@
-#include "tour/another_hand.h"
+#include "tour/rewording.h"
 
 #include "arena/rules/actions.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 #include "expedition/rules/actions.h"
 #include "guild/rules/actions.h"
 #include "guild_war/rules/war.h"
@@ -84,41 +84,41 @@ const Value& nonsense(std::string_view name)
 
 }
 
-AnotherHand::Accent AnotherHand::ofPushes() const
+Rewording::Accent Rewording::ofPushes() const
 {
     if (manner_ == Manner::own || manner_ == Manner::strict)
         return {};
-    return [hand = *this](const std::string& message) {
+    return [rewording = *this](const std::string& message) {
         if (!message.starts_with('{'))
             return message; // a binary one has but one form
         const Value told = parseOutside(message);
-        Value retold = hand.retoldBlindly(told);
+        Value retold = rewording.retoldBlindly(told);
         retold["stp"] = told.at("stp");
         return retold.dump();
     };
 }
 
-std::function<AnotherHand::Accent(const HttpRequest&)> AnotherHand::ofReplies(server::Server& server) const
+std::function<Rewording::Accent(const HttpRequest&)> Rewording::ofReplies(server::Server& server) const
 {
     if (manner_ == Manner::own)
         return {};
     if (manner_ == Manner::strict)
-        return [hand = *this](const HttpRequest& request) {
-            return [hand, request](const std::string& body) { return hand.withoutCoins(request, body); };
+        return [rewording = *this](const HttpRequest& request) {
+            return [rewording, request](const std::string& body) { return rewording.withoutCoins(request, body); };
         };
-    const auto hand = std::make_shared<AnotherHand>(*this);
-    return [hand, &server](const HttpRequest& request) {
-        if (hand->agreed_.empty()) {
-            server.extend([&](server::Actions& actions) { hand->agreed_ = actions.told(); });
-            hand->agreed_[action::enter.name] = hand->agreed_[""];
+    const auto rewording = std::make_shared<Rewording>(*this);
+    return [rewording, &server](const HttpRequest& request) {
+        if (rewording->agreed_.empty()) {
+            server.extend([&](server::Actions& actions) { rewording->agreed_ = actions.told(); });
+            rewording->agreed_[action::enter.name] = rewording->agreed_[""];
         }
-        return [hand, action = request.url.substr(request.url.rfind('=') + 1)](const std::string& body) {
-            return hand->retoldReply(action, body);
+        return [rewording, action = request.url.substr(request.url.rfind('=') + 1)](const std::string& body) {
+            return rewording->retoldReply(action, body);
         };
     };
 }
 
-std::set<std::string> AnotherHand::untold(const std::string& token) const
+std::set<std::string> Rewording::untold(const std::string& token) const
 {
     std::set<std::string> coins;
     if (manner_ == Manner::strict)
@@ -128,7 +128,7 @@ std::set<std::string> AnotherHand::untold(const std::string& token) const
     return coins;
 }
 
-std::string AnotherHand::withoutCoins(const HttpRequest& request, const std::string& body) const
+std::string Rewording::withoutCoins(const HttpRequest& request, const std::string& body) const
 {
     Value reply = parseOutside(body);
     const auto token = request.form.find("access_token");
@@ -144,7 +144,7 @@ std::string AnotherHand::withoutCoins(const HttpRequest& request, const std::str
     return reply.dump();
 }
 
-std::string AnotherHand::retoldReply(const std::string& action, const std::string& body) const
+std::string Rewording::retoldReply(const std::string& action, const std::string& body) const
 {
     Value reply = parseOutside(body);
     if (reply.value("msg", "") != "success")
@@ -165,7 +165,7 @@ std::string AnotherHand::retoldReply(const std::string& action, const std::strin
     return reply.dump();
 }
 
-Value AnotherHand::retoldInfo(const std::vector<server::Actions::Told>& agreed, Value info) const
+Value Rewording::retoldInfo(const std::vector<server::Actions::Told>& agreed, Value info) const
 {
     const auto saysNothing = [](const server::Actions::Told& part) {
         return part.shape().kind == WireShape::Kind::record && part.shape().members.empty();
@@ -180,7 +180,7 @@ Value AnotherHand::retoldInfo(const std::vector<server::Actions::Told>& agreed, 
     return info;
 }
 
-Value AnotherHand::retold(const Value& told, const WireShape& shape) const
+Value Rewording::retold(const Value& told, const WireShape& shape) const
 {
     using Kind = WireShape::Kind;
     const bool wordy = manner_ == Manner::wordy;
@@ -221,7 +221,7 @@ Value AnotherHand::retold(const Value& told, const WireShape& shape) const
 }
 
 // What any reply may bring isn't in the shape, and stays as it is.
-Value AnotherHand::retoldRecord(const Value& told, const WireShape& shape) const
+Value Rewording::retoldRecord(const Value& told, const WireShape& shape) const
 {
     Value record = told;
     for (const WireShape::Member& member : shape.members) {
@@ -243,12 +243,12 @@ Value AnotherHand::retoldRecord(const Value& told, const WireShape& shape) const
             record[member.name] = retold(*found, member.shape());
     }
     if (manner_ == Manner::wordy)
-        record["said_besides"] = {{"by", "another hand"}};
+        record["said_besides"] = {{"by", "another server"}};
     return record;
 }
 
 // For data without a shape: only numbers and lists are put in another way.
-Value AnotherHand::retoldBlindly(const Value& told) const
+Value Rewording::retoldBlindly(const Value& told) const
 {
     const bool wordy = manner_ == Manner::wordy;
     if (!told.is_structured())

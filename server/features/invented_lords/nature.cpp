@@ -1,4 +1,4 @@
-#include "server/features/world/nature.h"
+#include "server/features/invented_lords/nature.h"
 
 #include "core/tables.h"
 #include "hero/rules/team.h"

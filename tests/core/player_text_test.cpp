@@ -1,4 +1,4 @@
-#include "core/written.h"
+#include "core/player_text.h"
 
 #include <gtest/gtest.h>
 

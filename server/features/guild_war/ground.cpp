@@ -1,5 +1,5 @@
 #include "hub/rules/town_plan.h"
-#include "server/features/war/war.h"
+#include "server/features/guild_war/war.h"
 
 namespace vq::server
 {

@@ -22,7 +22,7 @@ struct Companion {
 };
 std::vector<Companion> companionsOf(Tables& tables, std::string_view lord, int level);
 
-// ---- The parts of addPlayers
+// ---- The parts of addInventedLords
 void noteVisit(Call& call);
 
 }

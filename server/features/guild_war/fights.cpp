@@ -1,7 +1,7 @@
 #include "campaign/rules/enemies.h"
 #include "server/features/battle/formations.h"
-#include "server/features/war/field.h"
-#include "server/features/world/lords.h"
+#include "server/features/guild_war/field.h"
+#include "server/features/invented_lords/lords.h"
 #include "sim/battle.h"
 
 // The fights of a war, and what they do to both sides.

@@ -1,4 +1,4 @@
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 #include "core/days.h"
 
@@ -6,7 +6,7 @@
 #include "hero/rules/team.h"
 #include "lord/rules/power.h"
 #include "server/engine/actions.h"
-#include "server/features/world/nature.h"
+#include "server/features/invented_lords/nature.h"
 
 namespace vq::server
 {
@@ -231,7 +231,7 @@ void ageWorld(Call& call, int days)
     rise(call);
 }
 
-void addPlayers(Actions& actions)
+void addInventedLords(Actions& actions)
 {
     actions.newWorld([](Call& call) {
         invent(call);

@@ -1,5 +1,5 @@
 #include "core/errors.h"
-#include "core/outside.h"
+#include "core/parsing.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
-#include "server/features/war/field.h"
+#include "server/features/guild_war/field.h"
 
+#include "server/features/invented_lords/lords.h"
 #include "server/features/walking/map_room.h"
-#include "server/features/world/lords.h"
 
 namespace vq::server
 {

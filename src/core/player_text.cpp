@@ -1,7 +1,7 @@
-#include "core/written.h"
+#include "core/player_text.h"
 
-#include "core/characters.h"
 #include "core/folded.h"
+#include "core/utf8.h"
 
 #include <unicode/bytestream.h>
 #include <unicode/normalizer2.h>

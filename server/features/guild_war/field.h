@@ -1,6 +1,6 @@
 #pragma once
 
-#include "server/features/war/war.h"
+#include "server/features/guild_war/war.h"
 
 namespace vq::server
 {

@@ -4,9 +4,9 @@
 #include "mount/rules/mounts.h"
 #include "server/features/battle/formations.h"
 #include "server/features/city/prepared.h"
+#include "server/features/invented_lords/lords.h"
+#include "server/features/invented_lords/nature.h"
 #include "server/features/lord/lord.h"
-#include "server/features/world/lords.h"
-#include "server/features/world/nature.h"
 #include "task/rules/measures.h"
 
 // What an invented lord has: all of it follows from who he is and how far he has come.

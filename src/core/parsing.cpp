@@ -1,7 +1,7 @@
-#include "core/outside.h"
+#include "core/parsing.h"
 
-#include "core/characters.h"
 #include "core/errors.h"
+#include "core/utf8.h"
 
 #include <unicode/utf16.h>
 

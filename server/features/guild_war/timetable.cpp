@@ -4,11 +4,11 @@
 #include "server/features/challenges.h"
 #include "server/features/chat/notices.h"
 #include "server/features/guild/together.h"
+#include "server/features/guild_war/field.h"
+#include "server/features/invented_lords/lords.h"
 #include "server/features/lord/lord.h"
 #include "server/features/mail.h"
 #include "server/features/shops.h"
-#include "server/features/war/field.h"
-#include "server/features/world/lords.h"
 
 // When wars take place and between whom, who fights in them, and what they pay.
 

@@ -1,5 +1,5 @@
-#include "server/features/world/lords.h"
-#include "server/features/world/nature.h"
+#include "server/features/invented_lords/lords.h"
+#include "server/features/invented_lords/nature.h"
 
 namespace vq::server
 {

@@ -56,7 +56,7 @@ RaidList targetsOf(Call& call)
 
 }
 
-void addIslandRush(Actions& actions)
+void addAutoRaids(Actions& actions)
 {
     actions.on(action::viewRaidTargets, targetsOf);
 }

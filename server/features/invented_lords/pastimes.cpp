@@ -1,7 +1,7 @@
-#include "server/features/world/lords.h"
+#include "server/features/invented_lords/lords.h"
 
 #include "core/days.h"
-#include "server/features/world/nature.h"
+#include "server/features/invented_lords/nature.h"
 
 namespace vq::server
 {

@@ -1,4 +1,4 @@
-#include "server/features/war/field.h"
+#include "server/features/guild_war/field.h"
 
 // How the lords whom nobody plays fight a war: they leave their camp, take towers and hold them, go for those who come
 // near, fetch a blessing on the way, and give way when their army is spent.

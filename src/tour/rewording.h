@@ -12,7 +12,7 @@ namespace vq
 // be, and leaves out members that have their usual value. Both write nonsense where the client doesn't look. A strict
 // one speaks as ours does, but of a feature's own coins only where that feature is asked: it repeats them neither at
 // the sign-in nor after each change.
-class AnotherHand
+class Rewording
 {
 public:
     using Manner = Visit::Manner;
@@ -20,7 +20,7 @@ public:
     using Accent = std::function<std::string(const std::string& message)>;
 
     // With Manner::own all stays as it is. A server that `isNewer` has things that this client's tables don't know.
-    explicit AnotherHand(Manner manner, bool isNewer = false) : manner_(manner), isNewer_(isNewer) {}
+    explicit Rewording(Manner manner, bool isNewer = false) : manner_(manner), isNewer_(isNewer) {}
 
     Accent ofPushes() const;
     // By the request that is answered.

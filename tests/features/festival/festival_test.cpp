@@ -215,17 +215,22 @@ TEST(FestivalPlay, ItsIconGoesWithItAlsoWhereNoneFollows)
             Value& info = reply["info"];
             info["time_arr"]["reward_time"] = info["rank_time"]["end_time"] = info["eggs_end"] = end;
             info["task_time_arr"][std::to_string(collection)]["reward_time"] = end;
+            info["sum"] = 1'000'000;
             return reply.dump();
         };
         return earlier;
     };
     visit.game().routes.goTo("theme_activity");
     visit.wait(2);
+    visit.tapTab("theme_task_8");
     const auto& icons = visit.get<CommunicateUIMgr>().offers;
     EXPECT_TRUE(icons.contains("THEME_ACTIVITY"));
+    EXPECT_TRUE(visit.find("step_1/claim"));
     visit.pass(610);
     visit.wait();
     EXPECT_FALSE(icons.contains("THEME_ACTIVITY"));
+    EXPECT_TRUE(visit.find("step_1")) << "he still looks at the common goal";
+    EXPECT_FALSE(visit.find("step_1/claim"));
 }
 
 TEST(Festival, WhenItIsOverItsPlacesArePaidAndTheNextBegins)

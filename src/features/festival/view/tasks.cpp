@@ -30,10 +30,11 @@ constexpr TaskWay taskWays[lastThemeKind] = {
     {13, "go_mount", "mount"},
 };
 
+// When the festival is over they stay, for whoever still has them before him.
 std::vector<ActivityStep> stepsOf(Game& game, int kind)
 {
     const ThemeActivityMgr& themes = game.get<ThemeActivityMgr>();
-    if (!themes.isOpen() || !themes.festival.task_time_arr.contains(kind))
+    if (!game.device.config.OPEN_THEME_ACTIVITY || !themes.festival.task_time_arr.contains(kind))
         return {};
     std::vector<ActivityStep> steps;
     for (const ThemeStep& it : themes.theme().steps(kind)) {

@@ -133,6 +133,18 @@ TEST(MailPlay, AFriendIsFoundWrittenToAndHeard)
     say("Where are you?");
     EXPECT_TRUE(isLit(visit, MSG_TYPE::MAIL));
     visit.checkBooks();
+
+    visit.tap("letters/shelf0");
+    visit.tap("letters/" + uid);
+    visit.wait();
+    UnsteadyLine::of(visit.device()).mishap = [](auto&) { return UnsteadyLine::Mishap{.late = 3}; };
+    say("There you are.");
+    visit.back();
+    say("And off again?");
+    visit.wait(5);
+    EXPECT_TRUE(isLit(visit, MSG_TYPE::MAIL)) << "the late answer knows only of the one before";
+    UnsteadyLine::of(visit.device()).mishap = {};
+    visit.checkBooks();
 }
 
 }

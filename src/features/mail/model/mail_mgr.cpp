@@ -1,6 +1,7 @@
 #include "mail/model/mail_mgr.h"
 
 #include "bag/model/gained.h"
+#include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
 
 namespace vq
@@ -68,9 +69,8 @@ MailMgr::MailMgr(Game& its)
 // clang-format on
 {
     keep(box);
-    game.broadcast.onData(*this, int(push::newMail.type), [this](const Value& message) {
-        hear(readWire<MailNews>(message.value("info", Value::object()), "a letter"),
-             readField(message, "time", std::int64_t(game.serverTime.now())));
+    onDatedPush(*this, push::newMail, [this](const MailNews& news, double time) {
+        hear(news, time > 0 ? std::int64_t(time) : game.books.now());
     });
     // What was written while the line was broken hasn't been heard.
     game.broadcast.onConnected(*this, [this, isBack = false]() mutable {
@@ -93,16 +93,8 @@ bool MailMgr::calls(const std::string& key, const Envelope& it) const
 void MailMgr::hear(const MailNews& news, std::int64_t date)
 {
     game.books.change([&](Ledger& me) { me.mine<Mailbox>().file(news.uid, news.envelope(date)); });
-    const MailRef talk{news.uid, keptAs(news.type)};
-    if (shown.get() != talk)
-        return;
-    if (!readOn.waiting())
-        return readOn(talk);
-    // The answer under way may not know of it yet.
-    readOn(talk, *this, [this, talk](auto&) {
-        if (shown.get() == talk)
-            readOn(talk);
-    });
+    if (const MailRef talk{news.uid, keptAs(news.type)}; shown.get() == talk)
+        readOn(talk);
 }
 
 void MailMgr::read(const MailRef& which, const MailContent& held)

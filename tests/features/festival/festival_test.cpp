@@ -163,8 +163,9 @@ TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
     visit.comeBack(double(end) - visit.game().serverTime.now() - 60);
     // Here the eggs close with the festival, and its tasks an hour later, long before the ranking. None of them is
     // about the expedition.
-    UnsteadyLine::of(visit.device()).mishap = [end](const HttpRequest& request) {
-        UnsteadyLine::Mishap earlier;
+    double late = 0;
+    UnsteadyLine::of(visit.device()).mishap = [end, &late](const HttpRequest& request) {
+        UnsteadyLine::Mishap earlier{.late = late};
         if (request.url.ends_with("themeActivity"))
             earlier.retold = [end](const std::string& body) {
                 Value reply = Value::parse(body);
@@ -193,6 +194,7 @@ TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
     EXPECT_FALSE(waits("theme_task_5"));
     visit.tapTab("theme_task_8");
     EXPECT_TRUE(visit.find("step_1/claim"));
+    late = 20;
     visit.pass(3600);
     visit.wait();
     EXPECT_TRUE(placeWaits());

@@ -155,7 +155,10 @@ void ThemeActivityMgr::follow()
     else if (offers.get(feature).text != offer.text)
         offers.set(feature, offer);
     const auto turns = double(festival.turnsAfter(std::int64_t(now)));
-    callAt(game, alarm_, turns > 0 ? turns + 1 : 0, [this] { refresh_(); });
+    callAt(game, alarm_, turns > 0 ? turns + 1 : 0, [this] {
+        told = told.get(); // what has ended shows at once, however late the answer comes
+        refresh_();
+    });
     told = now;
 }
 
